@@ -140,6 +140,58 @@ TEST_F(FormEditorTest, WhatIsTypedInTheListIsSetBeforeAnotherObjectPageOrCommand
     EXPECT_NE(fresh.find(line), fresh.npos) << line << "\n" << fresh;
 }
 
+constexpr char kBackToForm[] = "click \"Form: Entry\" 20 8\nidle 5\n";
+
+TEST_F(FormEditorTest, AMethodThatIsBeingWrittenMovesWithItsObject) {
+  const std::string stored = Work("Entry", std::string(R"steps(
+    click obj "bAsk"
+    click obj "bMethod"
+    wait "bAsk"
+    type "vBefore:=1"
+    key return
+  )steps") + kBackToForm + R"steps(
+    click obj "bAsk"
+    key cmd+x
+    key cmd+v
+    menu "Window" "bAsk"
+    type "vAfter:=2"
+    key return
+    key cmd+s
+  )steps" + kBackToForm + R"steps(
+    key cmd+w
+    gone "Form: Entry"
+    wait "bAsk"
+    png moved.png
+  )steps");
+  EXPECT_NE(stored.find("method bAsk <<\nvBefore:=1\nvAfter:=2\nAskOffice\n"), stored.npos)
+      << stored;
+}
+
+TEST_F(FormEditorTest, AWrittenMethodWhoseObjectHasLostItBecomesOneOfTheProject) {
+  Work("Entry", std::string(R"steps(
+    click obj "Turnover"
+    click obj "bMethod"
+    wait "Turnover"
+    type "vKept:=1"
+    key return
+    key cmd+s
+    key cmd+w
+  )steps") + kBackToForm +
+                    R"steps(
+    key cmd+z
+    click obj "bAsk"
+    key right
+    key cmd+w
+    wait "Delete"
+    png asked.png
+    key return
+    gone "Form: Entry"
+  )steps");
+  server.Stop();
+  const std::string database = server.Dump();
+  EXPECT_NE(database.find("method \"Turnover\""), database.npos) << database;
+}
+
 TEST_F(FormEditorTest, AnOpenFormFollowsTheNewNameOfTheOneThatItInherits) {
   const std::string stored = Work("Entry", R"steps(
     click obj "bAsk"

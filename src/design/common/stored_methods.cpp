@@ -19,6 +19,7 @@
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "platform/files/file_types.h"
+#include "resources/design/method_editor.h"
 #include "resources/design/texts.h"
 #include "shell/menus/menu_records.h"
 #include "toolbox/core/formatted_strings.h"
@@ -180,6 +181,35 @@ PStr<255> FaultOfMethodName(PView name, int16_t code) {
   const MethodRecord* other = FindByName(ProjectMethods(), name);
   if (other && other->codeId != code) return GetIndexedString(kMethodNameTakenText);
   return other || IsOneName(name) ? PStr<255>() : GetIndexedString(kMethodNameMisreadText);
+}
+
+PStr<31> FindNameForLost(PView method) {
+  constexpr size_t kLongest = 31;
+  const std::string rescued = TextOf(kRescuedMethodNameText);
+  std::string name(method);
+  for (int number = 1;; ++number) {
+    const std::string suffix = number == 1 ? std::string() : " " + std::to_string(number);
+    const PStr<31> free(name.substr(0, kLongest - suffix.size()) + suffix);
+    if (FaultOfMethodName(free).IsEmpty()) return free;
+    // Some old methods have names that no new one may have.
+    if (name == rescued || FindByName(ProjectMethods(), free)) continue;
+    name = rescued;
+    number = 0;
+  }
+}
+
+bool KeepLostMethod(int16_t code, PView name) {
+  MethodRecord entry{};
+  entry.name = FindNameForLost(name);
+  entry.codeId = code;
+  DesignChange change("", nullptr);
+  return change.Finish(change.ChangeTable(
+      kMethodsType, 0,
+      [&](std::string& list) {
+        list.append(reinterpret_cast<const char*>(&entry), sizeof entry);
+        return OSErr{0};
+      },
+      kMethodTable));
 }
 
 std::optional<MethodRecord> FindMethodRecord(int16_t code) {

@@ -17,6 +17,12 @@ namespace zv {
 // it already; 0: a new one.
 PStr<255> FaultOfMethodName(PView name, int16_t code = 0);
 
+// For a method that is lost otherwise: this one, unless it is taken or belonged to a table or a
+// form.
+PStr<31> FindNameForLost(PView method);
+// One that nothing names any more becomes a method of the project. False: the user knows why not.
+[[nodiscard]] bool KeepLostMethod(int16_t code, PView name);
+
 // What the list says of a method; nothing: there is none with this code.
 std::optional<MethodRecord> FindMethodRecord(int16_t code);
 

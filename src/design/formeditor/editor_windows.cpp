@@ -1,7 +1,9 @@
 #include "design/formeditor/editor_windows.h"
 
 #include <algorithm>
+#include <functional>
 #include <memory>
+#include <set>
 #include <string>
 #include <utility>
 
@@ -93,6 +95,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   void KeepUnsaved() override;
   // Somebody may have renamed or deleted it, in the Explorer of this program, too.
   void FollowList();
+  void NoteWritten(int16_t method) { fWritten.insert(method); }
   void ShowNewStyles();  // texts may have other fonts and sizes now
   void ShowTitle();
 
@@ -143,9 +146,10 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   PropertyPanel fPanel;
   ToolButtons fTools{Context()};
   PageButtons fPages{Context(), fEditor};
-  std::string fReason;   // why the last value was refused, or the form is as it is
-  bool fIsKept = false;  // beyond the window
-  bool fIsGone = false;  // deleted by somebody else
+  std::set<int16_t> fWritten;  // methods that were stored since it opened
+  std::string fReason;         // why the last value was refused, or the form is as it is
+  bool fIsKept = false;        // beyond the window
+  bool fIsGone = false;        // deleted by somebody else
 };
 
 // --- Who may change it ---
@@ -304,6 +308,8 @@ void FormEditorWindow::Reveal(const ObjectPlace& place) {
 
 bool FormEditorWindow::Close(bool saves) {
   if (saves && !MayClose()) return false;
+  DeliverResourceMessages();  // what was written a moment ago counts, too
+  if (saves && fEditor.IsEditable() && !MayLeaveMethods(fEditor, fWritten)) return false;
   if (Area() && GetWindow())
     SaveFormWindowState(id, {GetWindowGlobalBounds(GetWindow()), Area()->GetDisplay()});
   CloseAlone();
@@ -510,9 +516,10 @@ void FormEditorWindow::Test() {
   TryUserForm(fEditor.GetTable()->number, FindFormPosition(fEditor.GetTable(), id), isForEntry);
 }
 
-void ForEachFormWindow(void (FormEditorWindow::*visit)()) {
-  ForEachDocument([=](DesignDocument& document) {
-    if (auto* window = dynamic_cast<FormEditorWindow*>(&document)) (window->*visit)();
+template <class Visit>
+void ForEachFormWindow(const Visit& visit) {
+  ForEachDocument([&](DesignDocument& document) {
+    if (auto* window = dynamic_cast<FormEditorWindow*>(&document)) std::invoke(visit, *window);
     return false;
   });
 }
@@ -531,6 +538,10 @@ DesignDocument* OpenFormEditor(int16_t form, const DesignOwner& owner) {
     RegisterResourceListener(styles, [](uint32_t, int16_t, int16_t) {
       ForEachFormWindow(&FormEditorWindow::ShowNewStyles);
     });
+  RegisterResourceListener(kCodeType, [](uint32_t, int16_t method, int16_t change) {
+    if (change == kResourceWritten)
+      ForEachFormWindow([=](FormEditorWindow& open) { open.NoteWritten(method); });
+  });
   SelectWindowEntry(window->GetWindow());
   return window.release();  // deletes itself
 }

@@ -68,7 +68,24 @@ void ChangeInList(PageObjects& list, size_t position, ObjectKey key, const ListC
   }
 }
 
+// `visit` gets its id, and the name of what it belongs to.
+template <class Visit>
+void ForEachMethod(const DesignedForm& form, const Visit& visit) {
+  if (const int16_t id = form.entry.methodId; id != 0) visit(id, form.entry.name);
+  ForEachObject(form.layout.pages, [&](const ObjectRef& object) {
+    for (const int16_t id : object->GetMethods())
+      if (id != 0) visit(id, object->name);
+    return false;
+  });
+}
+
 }  // namespace
+
+std::set<int16_t> MethodsOf(const DesignedForm& form) {
+  std::set<int16_t> methods;
+  ForEachMethod(form, [&](int16_t id, const PStr<31>&) { methods.insert(id); });
+  return methods;
+}
 
 bool IsSameForm(const DesignedForm& a, const DesignedForm& b) {
   return a.layout == b.layout && a.pageSetup == b.pageSetup &&
@@ -127,12 +144,7 @@ LayoutEditor::LayoutEditor(TableDefinition table, int16_t id, DesignedForm form)
 }
 
 void LayoutEditor::NoteMethods() {
-  if (const int16_t id = fForm.entry.methodId; id != 0) fMethods.insert(id);
-  ForEachObject(fForm.layout.pages, [this](const ObjectRef& object) {
-    for (const int16_t id : object->GetMethods())
-      if (id != 0) fMethods.insert(id);
-    return false;
-  });
+  ForEachMethod(fForm, [this](int16_t id, const PStr<31>& name) { fMethods[id] = name; });
 }
 
 LayoutEditor::~LayoutEditor() {
@@ -292,6 +304,7 @@ void LayoutEditor::ShowStored(DesignedForm form) {
   if (IsSameForm(form, fSaved) && !IsChanged()) return;
   fForm = fSaved = std::move(form);
   fSteps.Clear();
+  if (!fIsEditable) fMethods.clear();  // others may have removed them
   NoteMethods();
   ShowChange(fPage, {}, {});
 }

@@ -12,6 +12,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <memory>
 #include <set>
 #include <string>
@@ -142,9 +143,9 @@ class LayoutEditor {
   void ShowLayer(size_t layer, bool isVisible, bool isActive);
   void UseLayer(size_t layer);  // for new objects; it shows then
 
-  // Ids of all methods that it and its objects have had since it opened. None is removed meanwhile,
-  // since a step may bring it back.
-  const std::set<int16_t>& GetMethodsSoFar() const { return fMethods; }
+  // Ids of all methods that it and its objects have had since it opened, with the names of these.
+  // None is removed meanwhile, since a step may bring it back.
+  const std::map<int16_t, PStr<31>>& GetMethodsSoFar() const { return fMethods; }
 
   // --- Steps ---
 
@@ -188,7 +189,7 @@ class LayoutEditor {
   int32_t fPage = 1;
   std::vector<ObjectKey> fSelection;
   std::vector<int32_t> fColumns;
-  std::set<int16_t> fMethods;
+  std::map<int16_t, PStr<31>> fMethods;
   UndoSteps fSteps;
   std::vector<EditorWatcher*> fWatchers;
   FormEdit* fEdit = nullptr;  // under way
@@ -252,6 +253,8 @@ class FormEdit {
   bool fIsCancelled = false;
 };
 
+// Methods of the form and of its objects.
+std::set<int16_t> MethodsOf(const DesignedForm& form);
 bool IsSameForm(const DesignedForm& a, const DesignedForm& b);  // object by object
 // Whether both would be stored as the same bytes.
 bool IsSameObject(const LayoutObject& a, const LayoutObject& b);

@@ -68,21 +68,6 @@ std::string TextOfUnsavedMethods() {
 
 }  // namespace
 
-PStr<31> FindNameForLost(PView method) {
-  constexpr size_t kLongest = 31;
-  const std::string rescued = TextOf(kRescuedMethodNameText);
-  std::string name(method);
-  for (int number = 1;; ++number) {
-    const std::string suffix = number == 1 ? std::string() : " " + std::to_string(number);
-    const PStr<31> free(name.substr(0, kLongest - suffix.size()) + suffix);
-    if (FaultOfMethodName(free).IsEmpty()) return free;
-    // Some old methods have names that no new one may have.
-    if (name == rescued || FindMethodCalled(free) != 0) continue;
-    name = rescued;
-    number = 0;
-  }
-}
-
 void KeepUnsavedMethod(UnsavedMethod unsaved) { gKept.Keep(std::move(unsaved), false); }
 
 void InstallUnsavedMethods() {

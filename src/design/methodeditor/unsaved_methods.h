@@ -17,9 +17,6 @@ struct UnsavedMethod {
   std::string text;
 };
 
-// Its own, unless that is taken or belonged to a table or a form.
-PStr<31> FindNameForLost(PView method);
-
 void KeepUnsavedMethod(UnsavedMethod unsaved);
 void InstallUnsavedMethods();
 

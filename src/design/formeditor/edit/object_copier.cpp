@@ -1,9 +1,11 @@
 #include "design/formeditor/edit/object_copier.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 #include "data/pseudores/pseudo_res_manager.h"
+#include "design/common/design_document.h"
 #include "design/common/subform_names.h"
 #include "forms/grid/list_box_object.h"
 #include "forms/model/layout/layout_drawing.h"
@@ -39,9 +41,21 @@ bool HasDefaultButton(const LayoutEditor& editor) {
          ForEachObject(editor.GetPageObjects(), isDefault);
 }
 
+// What is being written goes along. What can't be saved stays in its window alone.
+void SaveOpenMethods(const std::vector<ObjectRef>& objects) {
+  ForEachObject(objects, [](const ObjectRef& object) {
+    for (const int16_t id : object->GetMethods())
+      if (DesignDocument* open = id == 0 ? nullptr : FindDocument(kCodeType, id);
+          open && open->IsChanged())
+        std::ignore = open->Save();
+    return false;
+  });
+}
+
 }  // namespace
 
 OwnedHandle StoreObjects(const LayoutEditor& editor, const std::vector<ObjectRef>& objects) {
+  SaveOpenMethods(objects);
   const auto code = [](int16_t id) {
     const Handle stored = GetPseudoResource(kCodeType, id);
     return stored ? std::string(*stored, static_cast<size_t>(GetHandleSize(stored)))
@@ -95,6 +109,13 @@ void ObjectCopier::TakeName(LayoutObject& object, ObjectKey stored) {
     field->fieldNumber = 0;
 }
 
+// The form has had it, and none of its objects has it now.
+bool ObjectCopier::IsLeftOver(int16_t method) const {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  return fAreFromHere && fEditor.GetMethodsSoFar().contains(method) &&
+         !fUsedMethods.contains(method) && GetPseudoResource(kCodeType, method);
+}
+
 // Those that can't run here are left out.
 void ObjectCopier::TakeMethods(LayoutObject& object, ObjectKey stored) {
   std::vector<int16_t> methods = object.GetMethods();
@@ -103,8 +124,11 @@ void ObjectCopier::TakeMethods(LayoutObject& object, ObjectKey stored) {
   for (int16_t& id : methods) {
     if (id == 0) continue;
     code = std::find_if(code, end, [=](const auto& item) { return item.object == stored; });
-    id = code == end ? int16_t{0} : AddMethod(code++->bytes, fEditor.GetTable());
+    const auto copied = code == end ? end : code++;
+    if (!IsLeftOver(id))
+      id = copied == end ? int16_t{0} : AddMethod(copied->bytes, fEditor.GetTable());
     if (id == 0) fRefused = object.name.View();
+    fUsedMethods.insert(id);
   }
   if (!methods.empty()) object.SetMethods(methods);
 }

@@ -1,6 +1,7 @@
 // Copies of stored objects for a form: with keys, names and methods of their own.
 #pragma once
 
+#include <set>
 #include <string>
 
 #include "design/formeditor/layout_editor.h"
@@ -13,9 +14,14 @@ OwnedHandle StoreObjects(const LayoutEditor& editor, const std::vector<ObjectRef
 
 class ObjectCopier {
  public:
-  // Both stay where they are until the copies are made.
-  ObjectCopier(LayoutEditor& editor, const StoredObjects& objects)
-      : fEditor(editor), fObjects(objects), fNames(editor.GetForm()) {}
+  // Both stay where they are until the copies are made. `areFromHere`: from this database; what was
+  // cut out of the form then comes back with its own methods, which may be open.
+  ObjectCopier(LayoutEditor& editor, const StoredObjects& objects, bool areFromHere = false)
+      : fEditor(editor),
+        fObjects(objects),
+        fAreFromHere(areFromHere),
+        fNames(editor.GetForm()),
+        fUsedMethods(MethodsOf({.layout = editor.GetForm(), .entry = editor.GetEntry()})) {}
 
   // So far from the stored one. A field or table that this database doesn't have isn't shown.
   std::shared_ptr<LayoutObject> Copy(const ObjectRef& stored, int dh, int dv);
@@ -27,10 +33,13 @@ class ObjectCopier {
  private:
   void TakeName(LayoutObject& object, ObjectKey stored);
   void TakeMethods(LayoutObject& object, ObjectKey stored);
+  bool IsLeftOver(int16_t method) const;
 
   LayoutEditor& fEditor;
   const StoredObjects& fObjects;
+  const bool fAreFromHere;
   ObjectNames fNames;
+  std::set<int16_t> fUsedMethods;
   std::string fRefused;
 };
 

@@ -1,6 +1,8 @@
 #include "design/formeditor/edit/object_methods.h"
 
 #include <algorithm>
+#include <map>
+#include <string>
 
 #include "design/common/design_change.h"
 #include "design/common/design_document.h"
@@ -8,6 +10,9 @@
 #include "design/formeditor/listbox/columns.h"
 #include "lang/interp/run/method_code.h"
 #include "net/protocol/resource_types.h"
+#include "resources/design/form_editor.h"
+#include "toolbox/core/name_list.h"
+#include "toolbox/screen/alerts.h"
 #include "users/access/access_tests.h"
 
 namespace zv {
@@ -115,20 +120,42 @@ void OpenFormMethod(LayoutEditor& editor) {
                 .title = PStr<255>(editor.GetEntry().name.View())});
 }
 
-void RemoveUnusedMethods(const LayoutEditor& editor) {
-  std::set<int16_t> unused = editor.GetMethodsSoFar();
-  ForEachObject(editor.GetStored().layout.pages, [&](const ObjectRef& object) {
-    for (const int16_t id : object->GetMethods()) unused.erase(id);
-    return false;
+namespace {
+
+// Neither by the stored form nor by the project.
+std::map<int16_t, PStr<31>> FindUnusedMethods(const LayoutEditor& editor) {
+  std::map<int16_t, PStr<31>> unused = editor.GetMethodsSoFar();
+  for (const int16_t id : MethodsOf(editor.GetStored())) unused.erase(id);
+  std::erase_if(unused, [](const auto& method) { return FindMethodRecord(method.first); });
+  return unused;
+}
+
+}  // namespace
+
+bool MayLeaveMethods(const LayoutEditor& editor, const std::set<int16_t>& written) {
+  std::map<int16_t, PStr<31>> lost = FindUnusedMethods(editor);
+  std::erase_if(lost, [&](const auto& method) {
+    DesignDocument* open = FindDocument(kCodeType, method.first);
+    return !written.contains(method.first) && !(open && open->IsChanged());
   });
-  unused.erase(editor.GetStored().entry.methodId);
+  if (lost.empty()) return true;
+  std::string names;
+  for (const auto& [id, name] : lost) AddName(names, name);
+  const PStr<255> shown(names);
+  if (AlertDelete(nullptr, kAskDeleteMethodsText, {PView(shown)})) return true;
+  return std::ranges::all_of(
+      lost, [](const auto& method) { return KeepLostMethod(method.first, method.second); });
+}
+
+void RemoveUnusedMethods(const LayoutEditor& editor) {
+  const std::map<int16_t, PStr<31>> unused = FindUnusedMethods(editor);
   if (unused.empty()) return;
   DesignChange change({}, nullptr);
   OSErr error = 0;
-  for (const int16_t id : unused)
+  for (const auto& [id, name] : unused)
     if (error == 0) error = DeleteMethodCode(change, id);
   if (error != 0 || !change.Finish(error)) return;  // what is refused stays, and harms nobody
-  for (const int16_t id : unused) GiveUpDocument(kCodeType, id);
+  for (const auto& [id, name] : unused) GiveUpDocument(kCodeType, id);
 }
 
 }  // namespace zv

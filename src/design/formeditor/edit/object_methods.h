@@ -1,6 +1,9 @@
 // The methods of form objects, which are resources of their own; a form only names them.
 #pragma once
 
+#include <cstdint>
+#include <set>
+
 #include "design/formeditor/layout_editor.h"
 
 namespace zv {
@@ -16,7 +19,11 @@ void RemoveSelectedMethods(LayoutEditor& editor);
 bool CanOpenFormMethod(const LayoutEditor& editor);
 void OpenFormMethod(LayoutEditor& editor);
 
-// When the editor closes: those that no object of the stored form names any more.
+// Before the editor closes: whether methods may go that no object of the stored form names any
+// more, if they are among the `written` ones or still being written. Else the project gets them.
+// False: they couldn't be stored, which the user knows.
+[[nodiscard]] bool MayLeaveMethods(const LayoutEditor& editor, const std::set<int16_t>& written);
+// When it closes: those that no object of the stored form names any more.
 void RemoveUnusedMethods(const LayoutEditor& editor);
 
 }  // namespace zv

@@ -58,9 +58,9 @@ void SwitchLayersOn(LayoutEditor& editor, std::vector<ObjectKey> keys) {
 
 // Answers the new objects.
 std::vector<ObjectKey> Insert(LayoutEditor& editor, const StoredObjects& objects, UndoKind kind,
-                              Point offset) {
+                              Point offset, bool areFromHere = true) {
   if (!MayInsert(editor, objects)) return {};
-  ObjectCopier copier(editor, objects);
+  ObjectCopier copier(editor, objects, areFromHere);
   std::vector<ObjectKey> keys;
   {
     FormEdit edit(editor, kind);
@@ -155,7 +155,7 @@ void PasteObjects(LayoutEditor& editor, Point middle) {
   const auto parcel = GetObjectsOfClipboard();
   if (!parcel) return PastePicture(editor, middle);
   if (const auto objects = UnpackWithMethods(*parcel))
-    Insert(editor, *objects, UndoKind::kPaste, {});
+    Insert(editor, *objects, UndoKind::kPaste, {}, IsFromHere(*parcel));
 }
 
 void DropObjects(LayoutEditor& editor, const ObjectParcel& parcel, Point place) {
@@ -163,7 +163,7 @@ void DropObjects(LayoutEditor& editor, const ObjectParcel& parcel, Point place) 
   if (!objects || objects->objects.empty()) return;
   const Rect all = BoundsOf(objects->objects);
   Insert(editor, *objects, UndoKind::kPaste,
-         {ClampToPort(place.v - all.top), ClampToPort(place.h - all.left)});
+         {ClampToPort(place.v - all.top), ClampToPort(place.h - all.left)}, IsFromHere(parcel));
 }
 
 namespace {
