@@ -192,6 +192,31 @@ TEST_F(FormEditorTest, AWrittenMethodWhoseObjectHasLostItBecomesOneOfTheProject)
   EXPECT_NE(database.find("method \"Turnover\""), database.npos) << database;
 }
 
+TEST_F(FormEditorTest, AMethodThatIsBeingWrittenFollowsANewNameThereAndBack) {
+  constexpr char kRename[] = R"steps(
+    click obj "Active"
+    click obj "bMethod"
+    wait "Active"
+    type "vNew:=1"
+    key return
+    menu 1600 1
+    wait "Explorer"
+    click obj "explo_pages" "Methods"
+    click obj "explo_lh_list" "ShowState"
+    click obj "explo_rename"
+    key cmd+a
+    type "ShowAll"
+    key return
+    click obj "bOK"
+    wait obj "explo_lh_list" "ShowAll"
+  )steps";
+  const std::string back =
+      Work("Entry", std::string(kRename) + "key cmd+z\nwait obj \"explo_lh_list\" \"ShowState\"\n");
+  EXPECT_NE(back.find("method Active <<\nvNew:=1\nShowState\n"), back.npos) << back;
+  const std::string renamed = Work("Entry", kRename);
+  EXPECT_NE(renamed.find("method Active <<\nvNew:=1\nvNew:=1\nShowAll\n"), renamed.npos) << renamed;
+}
+
 TEST_F(FormEditorTest, AnOpenFormFollowsTheNewNameOfTheOneThatItInherits) {
   const std::string stored = Work("Entry", R"steps(
     click obj "bAsk"

@@ -102,13 +102,30 @@ TableDefinition TableOfResource(ResType type, int16_t id) {
   return {};
 }
 
+class RenameStep final : public UndoStep {
+ public:
+  RenameStep(PView now, PView other, DesignChange::Rename rename)
+      : fNow(now), fOther(other), fRename(std::move(rename)) {}
+
+  Outcome Exchange() override {
+    fRename(fNow, fOther);
+    std::swap(fNow, fOther);
+    return kDone;
+  }
+  size_t GetSize() const override { return sizeof *this; }
+
+ private:
+  PStr<63> fNow, fOther;
+  const DesignChange::Rename fRename;
+};
+
 }  // namespace
 
 // The same change the other way round, with what is there now.
 class DesignChange::Step final : public UndoStep {
  public:
-  Step(PView name, Parts parts, std::unique_ptr<UndoStep> companion)
-      : fName(name), fParts(std::move(parts)), fCompanion(std::move(companion)) {}
+  Step(PView name, Parts parts, Companions companions)
+      : fName(name), fParts(std::move(parts)), fCompanions(std::move(companions)) {}
 
   Outcome Exchange() override;
   size_t GetSize() const override;
@@ -125,7 +142,7 @@ class DesignChange::Step final : public UndoStep {
 
   const PStr<63> fName;
   Parts fParts;
-  const std::unique_ptr<UndoStep> fCompanion;  // null: it has none
+  const Companions fCompanions;
 };
 
 UndoStep::Outcome DesignChange::Step::Exchange() {
@@ -143,7 +160,7 @@ UndoStep::Outcome DesignChange::Step::Exchange() {
   Parts done = change.fParts;
   if (!change.Finish(error)) return kNotNow;
   fParts = std::move(done);
-  if (fCompanion) std::ignore = fCompanion->Exchange();
+  for (const auto& companion : fCompanions) std::ignore = companion->Exchange();
   return kDone;
 }
 
@@ -192,6 +209,10 @@ DesignChange::~DesignChange() { TakeBack(); }
 
 bool DesignChange::DefinesTables(const Part& part) {
   return part.type == kStructureType || part.type == kTableType || part.type == kTableFormsType;
+}
+
+void DesignChange::TakeAlong(PView before, PView now, Rename rename) {
+  TakeAlong(std::make_unique<RenameStep>(before, now, std::move(rename)));
 }
 
 void DesignChange::TellOthers(const Parts& parts) {
@@ -309,9 +330,9 @@ bool DesignChange::Finish(OSErr error) {
     if (std::ranges::any_of(fParts, DefinesTables)) TablesHaveChanged();
     IncrementDesignStamp();
     TellOthers(fParts);
-    if (fCompanion) std::ignore = fCompanion->Exchange();
+    for (const auto& companion : fCompanions) std::ignore = companion->Exchange();
     if (fHistory)
-      fHistory->Add(fName.View(), std::make_unique<Step>(fName, fParts, std::move(fCompanion)));
+      fHistory->Add(fName.View(), std::make_unique<Step>(fName, fParts, std::move(fCompanions)));
   }
   fParts.clear();
   fLocks.clear();

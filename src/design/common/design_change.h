@@ -67,7 +67,10 @@ class DesignChange {
 
   // What isn't in the structure, such as entries of users: it is done with the change, and taken
   // back with it.
-  void TakeAlong(std::unique_ptr<UndoStep> step) { fCompanion = std::move(step); }
+  void TakeAlong(std::unique_ptr<UndoStep> step) { fCompanions.push_back(std::move(step)); }
+  // The same for what names an object that has another name now.
+  using Rename = std::function<void(PView before, PView now)>;
+  void TakeAlong(PView before, PView now, Rename rename);
 
   // True without an error: others are told, and the change is a step of the history. Else the user
   // is told, unless he knows (kErrBusy), and all is as before.
@@ -83,6 +86,7 @@ class DesignChange {
     bool isName = false;                       // of the resource, in place of its bytes
   };
   using Parts = std::vector<Part>;  // in the order in which they were changed
+  using Companions = std::vector<std::unique_ptr<UndoStep>>;
   class Step;
 
   static bool DefinesTables(const Part& part);
@@ -92,7 +96,7 @@ class DesignChange {
   const PStr<63> fName;
   UndoSteps* const fHistory;
   Parts fParts;
-  std::unique_ptr<UndoStep> fCompanion;
+  Companions fCompanions;
   std::vector<std::unique_ptr<EditLock>> fLocks;
 };
 

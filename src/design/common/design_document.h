@@ -55,8 +55,8 @@ class DesignDocument : public CommandTarget {
   virtual bool TakeShortcut(const EventRecord&) { return false; }
 
   virtual PStr<255> GetSelectedText() { return {}; }
-  // Of a method that has another name now. False: there are none in here.
-  virtual bool RenameCalls(PView /*before*/, PView /*now*/) { return false; }
+  // Of a method that has another name now, as in what is stored.
+  virtual void RenameCalls(PView /*before*/, PView /*now*/) {}
   // The same for a named format, and for another form, that is used in here.
   virtual void RenameFormat(PView /*before*/, PView /*now*/) {}
   virtual void RenameForm(TableDefinition, PView /*before*/, PView /*now*/) {}

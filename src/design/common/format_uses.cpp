@@ -60,12 +60,13 @@ OSErr RenameFormatInForms(DesignChange& change, PView format, PView name) {
   ForEachStoredForm([&](int16_t id, FormLayout& form) {
     if (error == 0 && rename(form)) error = ChangeLayout(change, id, rename);
   });
-  if (error != 0) return error;
-  ForEachDocument([&](DesignDocument& document) {
-    if (document.type == kFormType && document.IsChanged()) document.RenameFormat(format, name);
-    return false;
+  change.TakeAlong(format, name, [](PView before, PView now) {
+    ForEachDocument([&](DesignDocument& document) {
+      if (document.type == kFormType && document.IsChanged()) document.RenameFormat(before, now);
+      return false;
+    });
   });
-  return 0;
+  return error;
 }
 
 }  // namespace zv

@@ -184,15 +184,19 @@ OSErr RenameInForms(DesignChange& change, TableDefinition table, PView before, P
       AddName(stayed, other->name);
     }
   });
-  return error;
-}
-
-void RenameInOpenForms(TableDefinition table, PView before, PView name) {
-  ForEachDocument([&](DesignDocument& document) {
-    if (document.type == kFormType && document.IsChanged())
-      document.RenameForm(table, before, name);
-    return false;
+  // By the list: the definition may be another one when the change is taken back.
+  change.TakeAlong(before, name, [list = int16_t{table->formList}](PView old, PView now) {
+    TableDefinition owner;
+    ForEachDefinition([&](TableDefinition definition) {
+      if (definition->formList == list) owner = definition;
+    });
+    ForEachDocument([&](DesignDocument& document) {
+      if (owner && document.type == kFormType && document.IsChanged())
+        document.RenameForm(owner, old, now);
+      return false;
+    });
   });
+  return error;
 }
 
 int32_t CountFormsWithForm(TableDefinition table, PView form) {
@@ -223,7 +227,6 @@ bool RenameForm(TableDefinition table, int16_t form, PView name) {
   std::string stayed;
   if (error == 0) error = RenameInForms(change, table, before, name, stayed);
   if (!change.Finish(error)) return false;
-  RenameInOpenForms(table, before, name);
   TellWhatKeepsOldName(stayed);
   return true;
 }

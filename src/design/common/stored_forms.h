@@ -54,12 +54,10 @@ enum class UseOfForm : uint8_t {
 // A new name that another form has is refused.
 [[nodiscard]] OSErr ChangeFormRecord(DesignChange& change, TableDefinition table, int16_t form,
                                      const std::function<void(FormRecord&)>& set);
-// Where others show this one or inherit it. What somebody else edits keeps the old name, and comes
-// into `stayed` (TellWhatKeepsOldName).
+// Where others show this one or inherit it, also in open windows. What somebody else edits keeps
+// the old name, and comes into `stayed` (TellWhatKeepsOldName).
 [[nodiscard]] OSErr RenameInForms(DesignChange& change, TableDefinition table, PView before,
                                   PView name, std::string& stayed);
-// Then those that are open and changed, which would store the old name again.
-void RenameInOpenForms(TableDefinition table, PView before, PView name);
 // In one, which is a form of `owner`. False: it has no such name.
 bool RenameFormInLayout(FormLayout& layout, TableDefinition owner, TableDefinition table,
                         PView before, PView name);

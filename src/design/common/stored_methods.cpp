@@ -60,24 +60,12 @@ OSErr TokenizeLines(std::string_view text, MethodCode& code) {
 
 // Entries of users aren't in the structure. Of those whom the designer may not change, the next
 // login tells.
-class StartMethodStep final : public UndoStep {
- public:
-  StartMethodStep(PView now, PView other) : fNow(now), fOther(other) {}
-
-  Outcome Exchange() override {
-    const auto tables = CurrentUserTables();
-    for (int16_t user : tables ? tables->LivingUsers() : std::vector<int16_t>())
-      if (AreTextsEqual(PView(tables->User(user)->startupMethod), PView(fNow)))
-        std::ignore =
-            StoreUser(user, [this](UserRecord& record) { record.startupMethod = PView(fOther); });
-    std::swap(fNow, fOther);
-    return kDone;
-  }
-  size_t GetSize() const override { return sizeof *this; }
-
- private:
-  PStr<31> fNow, fOther;
-};
+void RenameStartMethods(PView before, PView now) {
+  const auto tables = CurrentUserTables();
+  for (int16_t user : tables ? tables->LivingUsers() : std::vector<int16_t>())
+    if (AreTextsEqual(PView(tables->User(user)->startupMethod), before))
+      std::ignore = StoreUser(user, [now](UserRecord& record) { record.startupMethod = now; });
+}
 
 bool NamesMethodInMenu(const StoredMenu& menu, PView method) {
   return std::ranges::any_of(menu.items, [method](const MenuItemRecord& item) {
@@ -115,17 +103,17 @@ Counted<MethodCode> LoadWithRenamedCalls(int16_t code, PView before, PView name)
 
 // What somebody else edits keeps the old name, and comes into `stayed`.
 OSErr RenameCalls(DesignChange& change, PView before, PView name, std::string& stayed) {
-  std::vector<int16_t> callers, inWork;
+  std::vector<int16_t> callers;
   for (const CodePlace& place : FindInCode(before, SearchFor::kName))
     if (callers.empty() || callers.back() != place.code) callers.push_back(place.code);
-  // What is being written gets the new name, too, and is stored with the rest.
-  ForEachDocument([&](DesignDocument& open) {
-    if (open.type == kCodeType && open.IsChanged() && open.RenameCalls(before, name))
-      inWork.push_back(open.id);
-    return false;
+  // What is being written follows, too.
+  change.TakeAlong(before, name, [](PView old, PView now) {
+    ForEachDocument([&](DesignDocument& open) {
+      if (open.type == kCodeType && open.IsChanged()) open.RenameCalls(old, now);
+      return false;
+    });
   });
   for (const int16_t caller : callers) {
-    if (std::ranges::find(inWork, caller) != inWork.end()) continue;
     if (!LoadWithRenamedCalls(caller, before, name)) continue;
     if (!change.TryLock(kCodeType, caller)) {
       if (const CodeOwner* owner = FindCodeOwner(caller)) AddName(stayed, NameOfCode(*owner));
@@ -250,8 +238,7 @@ bool RenameMethod(int16_t code, PView name, MethodCalls calls) {
   if (calls == MethodCalls::kFollow) {
     if (error == 0) error = RenameCalls(change, before, name, stayed);
     if (error == 0) error = RenameInMenus(change, before, name);
-    if (CountUsersStartingWith(before) > 0)
-      change.TakeAlong(std::make_unique<StartMethodStep>(before, name));
+    if (CountUsersStartingWith(before) > 0) change.TakeAlong(before, name, RenameStartMethods);
   }
   if (!change.Finish(error)) return false;
   TellWhatKeepsOldName(stayed);

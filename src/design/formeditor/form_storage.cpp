@@ -146,7 +146,6 @@ bool StoreDesignedForm(LayoutEditor& editor) {
     if (error == 0) error = change.Remove(type, id);
   if (!change.Finish(error)) return false;
   editor.MarkSaved();
-  if (!(before == name)) RenameInOpenForms(editor.GetTable(), before, name);
   TellWhatKeepsOldName(stayed);
   return true;
 }

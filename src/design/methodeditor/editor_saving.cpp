@@ -209,9 +209,14 @@ void MethodEditor::KeepUnsaved() {
   if (auto unsaved = GetUnsaved()) KeepUnsavedMethod(std::move(*unsaved));
 }
 
-bool MethodEditor::RenameCalls(PView before, PView now) {
+void MethodEditor::RenameCalls(PView before, PView now) {
   fMethod.LeaveLine();
-  return zv::RenameCalls(fMethod, before, now);
+  zv::RenameCalls(fMethod, before, now);
+  StoredCode stored;
+  if (UnpackMethodCode(fStoredBytes, stored) != 0) return;
+  for (const OwnedHandle& line : stored.lines) RenameCallsInLine(line.get(), before, now);
+  std::string bytes;
+  if (PackMethodCode(stored, bytes)) fStoredBytes = std::move(bytes);
 }
 
 }  // namespace zv

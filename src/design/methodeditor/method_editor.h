@@ -50,7 +50,7 @@ class MethodEditor final : public ADialZv,
   std::optional<CommandState> GetCommandState(int32_t command) override;
   bool TakeShortcut(const EventRecord& key) override;
   PStr<255> GetSelectedText() override { return PStr<255>(fMethod.GetSelectedText()); }
-  bool RenameCalls(PView before, PView now) override;
+  void RenameCalls(PView before, PView now) override;
   void Reveal(const ObjectPlace& place) override;
   std::string GetUnsavedText() override;
   void KeepUnsaved() override;
