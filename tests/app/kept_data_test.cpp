@@ -34,6 +34,7 @@ form 2 "Entry" input from person.form
 method "Startup" from forget.txt
 method "Aside" from aside.txt
 method "Browse" from browse.txt
+method "Try" from try.txt
 user 1 "Designer" window 24 72 560 400
 user 2 "Administrator"
 data 1 from firms.csv
@@ -45,6 +46,8 @@ constexpr char kFirmsForm[] = R"(form "List"
 markers header 0 detail 20 break 20 footer 20
 field ID at 6,2 40x16 readonly border=none
 field Name at 56,2 200x16 readonly border=none
+field [Countries]Land at 260,2 100x16 border=none
+field Since at 370,2 100x16 border=none
 )";
 constexpr char kFirmForm[] = R"(form "Entry"
 field Name at 10,10 200x22
@@ -62,6 +65,7 @@ button bFind "Find" at 250,200 50x20
 button bStep "Step" at 250,230 50x20
 button bSave "Save" at 10,260 50x20
 button bMove "Move" at 70,260 50x20
+button bAdd "Add" at 130,260 50x20
 method bFind <<
 Query([Firms];[Firms]ID;=;3)
 >>
@@ -74,6 +78,9 @@ Save record([Firms])
 method bMove <<
 [Firms]Country:=2
 Relate one([Firms]Country)
+>>
+method bAdd <<
+Add record([People])
 >>
 method Since <<
 If ([Firms]Since=!01/01/90!)
@@ -103,7 +110,8 @@ default bOK "OK" at 90,50 70x20 action=accept
 class KeptDataTest : public testing::Test {
  protected:
   // Answers the records afterwards.
-  std::string Work(const std::string& script, const std::string& addToList = "") {
+  std::string Work(const std::string& script, const std::string& addToList = "",
+                   const std::string& method = "") {
     const std::pair<const char*, std::string> files[] = {
         {"firms.form", kFirmsForm + addToList},
         {"firm.form", kFirmForm},
@@ -117,6 +125,7 @@ class KeptDataTest : public testing::Test {
          "Open window(600;120;1000;420;8;\"Browse\")\n"
          "Select all records([Firms])\n"
          "Modify selection([Firms])\n"},
+        {"try.txt", method},
         {"firms.csv", "ID,Name,Country\n1,Rio,1\n2,Avila,2\n3,Oslo,3\n4,Lima,1\n"},
         {"people.csv", "ID,Name,Firm,Country\n1,Ann,1,2\n2,Bob,1,3\n3,Cid,3,1\n"},
         {"countries.csv", "ID,Land\n1,Brazil\n2,Spain\n3,Norway\n"}};
@@ -125,6 +134,16 @@ class KeptDataTest : public testing::Test {
     ExpectCleanRun(server, "wait \"Firms: 4 of 4\"\n" + script + "\nkey cmd+q\n");
     server.Stop();
     return server.Dump();
+  }
+  std::string WorkInMethod(const std::string& method, const std::string& script) {
+    return Work(R"(
+      menu 1703 3
+      wait "Execute Method"
+      click obj "listeProc" "Try"
+      click obj "bex"
+      gone "Execute Method"
+    )" + script,
+                "", method);
   }
   static bool Has(const std::string& dump, std::string_view part) {
     return dump.find(part) != dump.npos;
@@ -642,6 +661,112 @@ TEST_F(KeptDataTest, ATripleClickOnARowOnlyOpensIt) {
     wait "Entry for Firms"
     click obj "bCancel"
   )");
+}
+
+// The records stay there for the lines that follow, as they are stored.
+TEST_F(KeptDataTest, WhatIsCancelledIsStoredByNothingThatFollows) {
+  const std::string rio = "Query([Firms];[Firms]ID;=;1)\n";
+  const std::string change = R"(
+    wait obj "Country"
+    click obj "Name"
+    key cmd+a
+    type "Wrong"
+    click obj "Land"
+    key cmd+a
+    type "Wrong"
+    click obj "Name"
+  )";
+  const std::string addPerson = R"(
+    wait obj "Firm"
+    click obj "Name"
+    type "Zoe"
+    click obj "bOK"
+    gone obj "Firm"
+  )";
+  const struct {
+    std::string method, script;
+  } roads[] = {
+      {rio + "Modify record([Firms])\nSave record([Firms])\nAdd record([People])\n",
+       change + "click obj \"bCancel\"\n" + addPerson},
+      {"Select all records([Firms])\nModify record([Firms])\nAdd record([People])\n",
+       change + R"(
+         click obj "bStep"
+         wait obj "bDontSave"
+         click obj "bDontSave"
+         gone obj "bDontSave"
+         click obj "bOK"
+       )" + addPerson},
+      {rio + "Modify selection([Firms];1;True;*)\nAdd record([People])\n",
+       R"(
+         click obj "Land" 1
+         idle 60
+         click obj "Land" 1
+         idle 60
+         key cmd+a
+         type "Wrong"
+         key tab
+         png given_up.png
+         key escape
+         key escape
+       )" + addPerson},
+  };
+  std::string method, script;
+  for (const auto& road : roads) {
+    method += road.method + "Delete record([People])\n";  // the next one has the same ID
+    script += road.script;
+  }
+  const std::string dump = WorkInMethod(method, script + "wait \"Firms\"\n");
+  EXPECT_FALSE(Has(dump, "Wrong")) << dump;
+}
+
+// By the method that has opened the form, or in the form around it. Where the user has chosen
+// another related record, the lines that follow work with the one from before.
+TEST_F(KeptDataTest, WhatWasChangedBeforeSurvivesACancel) {
+  const std::string dump = WorkInMethod(R"(
+Query([Countries];[Countries]ID;=;3)
+[Countries]Land:="Norge"
+Add record([Firms])
+Save record([Countries])
+Add record([People])
+Query([Firms];[Firms]ID;=;1)
+Modify record([Firms])
+Add record([People])
+Modify record([Firms])
+[Countries]Land:=[Countries]Land+"!"
+Save record([Countries])
+)",
+                                        R"(
+    wait obj "Country"
+    click obj "Land"
+    key cmd+a
+    type "Wrong"
+    key tab
+    click obj "bCancel"
+    wait obj "Firm"
+    click obj "bCancel"
+    wait obj "Country"
+    click obj "Land"
+    key cmd+a
+    type "Brasil"
+    click obj "bAdd"
+    wait obj "Firm"
+    click obj "Name"
+    type "Wrong"
+    click obj "bCancel"
+    wait obj "Country"
+    click obj "bOK"
+    wait obj "Firm"
+    click obj "bCancel"
+    wait obj "Country"
+    click obj "Country"
+    key cmd+a
+    type "2"
+    key tab
+    click obj "bCancel"
+    wait "Firms"
+  )");
+  EXPECT_TRUE(Has(dump, R"((3, "Norge"))") && Has(dump, R"((1, "Brasil!"))")) << dump;
+  EXPECT_TRUE(Has(dump, R"((2, "Spain"))") && !Has(dump, "Wrong")) << dump;
 }
 
 }  // namespace

@@ -302,9 +302,9 @@ void PopCurrentRecord(int16_t table) {
 }
 
 void DropChangedRecords() {
-  for (const LeftRecord& left : std::exchange(gRecordHost.Current().leftChanged, {}))
-    if (!IsSetAside(left.record.record, left.table))
-      ReleaseRecordOnServer(left.record.record, left.table);
+  for (const auto& [table, left] : std::exchange(gRecordHost.Current().leftChanged, {}))
+    if (left.record >= 0 && !IsSetAside(left.record, table))
+      ReleaseRecordOnServer(left.record, table);
 }
 
 void DisposeAllRecordBuffers() {

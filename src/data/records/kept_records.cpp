@@ -86,14 +86,9 @@ void ForEachWaiting(const auto& visit) {
 }
 
 void ReadAnew(TableState& state, int32_t record) {
-  const TableDefinition definition = GetTable(state.table);
   const auto read = [&](CurrentRecord& one) {
     if (one.record != record || !one.buffer) return;
-    if (auto stored = LoadRecordCopy(record, state.table))
-      TakeStoredValues(definition, std::move(*stored), *one.buffer);
-    for (FieldSlot& slot : one.buffer->slots) ++slot.changeCount;
-    one.isModified = false;
-    ++one.changeCount;
+    if (!ReadStoredValues(state.table, one)) one.isModified = false;
   };
   read(state);
   for (CurrentRecord& pushed : state.pushed)

@@ -151,6 +151,19 @@ void TakeStoredValues(TableDefinition definition, RecordBuffer stored, RecordBuf
   ResetSubtableCaches(definition);
 }
 
+void TakeStoredValues(int16_t table, RecordBuffer stored, CurrentRecord& changed) {
+  TakeStoredValues(GetTable(table), std::move(stored), *changed.buffer);
+  for (FieldSlot& slot : changed.buffer->slots) ++slot.changeCount;
+  changed.isModified = false;
+  ++changed.changeCount;
+}
+
+bool ReadStoredValues(int16_t table, CurrentRecord& changed) {
+  std::unique_ptr<RecordBuffer> stored = LoadRecordCopy(changed.record, table);
+  if (stored) TakeStoredValues(table, std::move(*stored), changed);
+  return stored != nullptr;
+}
+
 bool SaveCurrentRecord(int16_t table) {
   TableState* state = StateOfTable(table);
   if (!HasRecord(state)) return true;
@@ -194,6 +207,15 @@ bool SaveCurrentRecordAndRelated(int16_t table, const std::function<bool()>& val
   if (validate && !validate()) return false;
   if (!IsStillCurrent(*state, buffer, record) || !SaveLoadedRecord(*state)) return false;
   return !related || SaveRelatedRecords(table);
+}
+
+std::vector<TableState*> ListRelatedRecords(int16_t table) {
+  std::vector<TableState*> related;
+  ForEachRelatedRecord(table, [&](TableState& state) {
+    related.push_back(&state);
+    return true;
+  });
+  return related;
 }
 
 bool AreRelatedRecordsModified(int16_t table) {

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <vector>
 
 #include "data/records/record_buffer.h"
 #include "data/records/table_state.h"
@@ -20,7 +21,9 @@ namespace zv {
 // current records of the tables that it relates to are saved too, as far as they were changed.
 [[nodiscard]] bool SaveCurrentRecordAndRelated(int16_t table, const std::function<bool()>& validate,
                                                bool related);
-// Whether any of these related records was changed.
+// These related records, changed or not.
+std::vector<TableState*> ListRelatedRecords(int16_t table);
+// Whether any of them was changed.
 bool AreRelatedRecordsModified(int16_t table);
 // One that a method has changed although somebody else has it, so that it can't be saved; null:
 // there is none.
@@ -30,6 +33,10 @@ const TableState* FindHeldRelatedRecord(int16_t table);
 
 // Views go on with the record as if it were the one that they know.
 void TakeStoredValues(TableDefinition definition, RecordBuffer stored, RecordBuffer& buffer);
+// The same for one that was changed, and isn't any more.
+void TakeStoredValues(int16_t table, RecordBuffer stored, CurrentRecord& changed);
+// As they are by now. False: they can't be read, see LastError, and the record keeps its own ones.
+[[nodiscard]] bool ReadStoredValues(int16_t table, CurrentRecord& changed);
 
 // A new record becomes the selection.
 [[nodiscard]] bool SaveRecordAndSelect(int16_t table);

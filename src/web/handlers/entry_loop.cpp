@@ -335,8 +335,6 @@ void WebContextualEntryLoop(saisierec& entry) {
   while (!entry.entryDone && RunStep(entry, left))
     if (!entry.entryDone) FollowStep(entry, left);
   if (!entry.entryDone) entry.CancelEntry();
-  if (const RecordBuffer* record = entry.GetRecordBuffer(); record && entry.entryCancelled)
-    session.cancelledRecords.push_back(record->serial);
   session.firstRecord = firstBefore;
   NoteLastPageUsed();
   // No method could go on.

@@ -1,6 +1,5 @@
 #include "web/handlers/session_requests.h"
 
-#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -84,22 +83,9 @@ int32_t Perform(SessionAction action, saisierec* form) {
   }
 }
 
-// Of a form that was cancelled. The method that has opened it may look at them, others not.
-void DropCancelledChanges(const TableState& state, const std::vector<uint16_t>& cancelled) {
-  const int32_t record = state.record;
-  if (!state.isModified || !state.buffer) return;
-  if (std::ranges::find(cancelled, state.buffer->serial) == cancelled.end()) return;
-  UnloadCurrentRecord(state.table);
-  if (record >= 0) LoadRecord(record, state.table);
-}
-
 // The visitor looks at the reply, and nobody knows which method will go on.
 void EndStep() {
-  const RecordState& records = gRecordHost.Current();
-  if (records.inTransaction) return;
-  const std::vector cancelled = std::exchange(CurrentWebSession()->cancelledRecords, {});
-  for (const auto& state : records.tables) DropCancelledChanges(*state, cancelled);
-  LendRecords();
+  if (!gRecordHost.Current().inTransaction) LendRecords();
 }
 
 bool HasChosenReply() {

@@ -42,7 +42,6 @@ class WebSession {
   std::string openedBy;   // the address of the method that runs, and may have opened it
   std::string beginning;  // where another session begins with the same method; empty: nowhere
   WebEntries entries;
-  std::vector<uint16_t> cancelledRecords;  // the serials of their buffers, since the last reply
   bool hasOpenForm = false;
   std::optional<PendingReply> page;  // with which a method waits for the visitor
   std::vector<int16_t> lentTables;   // whose current records are free for others until he comes

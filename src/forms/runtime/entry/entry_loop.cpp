@@ -106,6 +106,7 @@ bool FollowCancel(saisierec& entry) {
   }
   entry.record.DeleteAdded();
   entry.record.CancelOwnTransaction();
+  deletes ? entry.record.DropRelatedChanges() : entry.record.DropChanges();
   if (entry.recordNumber == kNewRecord && !entry.isSubrecordEntry)
     GiveNumberBack(entry.tableNumber);
   // A refusal has been told; the record is gone from the form in any case.
@@ -246,9 +247,11 @@ bool RunNamedFormEntry(int16_t table, PView formName) {
   dialog->formIndex = form;
   dialog->purpose = EntryPurpose::kDialog;
   dialog->recordNumber = StateOfTable(table)->record;
+  dialog->record.NoteEarlierChanges();
   const LoopedEntry entry(std::move(dialog));
   RunEntryLoop(*entry);
   RecordEntrySendMessage(*entry, kFormEntryEnds);
+  if (entry->entryCancelled) entry->record.DropChanges();
   return !entry->entryCancelled;
 }
 

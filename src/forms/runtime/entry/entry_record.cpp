@@ -23,6 +23,7 @@ void EntryRecord::TakeCurrentRecord(bool isNew) {
   fIsTaken = !fEntry.isSubrecordEntry;
   fMayBeChanged = true;
   fAdded = {};
+  if (fIsTaken) NoteEarlierChanges();
   const TableState& state = *StateOfTable(fEntry.tableNumber);
   fShown = state.record;
   fSerial = state.buffer ? state.buffer->serial : uint16_t{0};
@@ -110,6 +111,10 @@ void EntryRecord::NoteChanges() {
   fEntry.undo.Clear();
   fTransactionChangesBefore = CountTransactionChanges();
 }
+
+void EntryRecord::NoteEarlierChanges() { fEarlier.Note(); }
+void EntryRecord::DropChanges() { fEarlier.BringBack(fEntry.tableNumber); }
+void EntryRecord::DropRelatedChanges() { fEarlier.BringBackRelated(fEntry.tableNumber); }
 
 void EntryRecord::FieldWillChange(RecordBuffer& buffer, int16_t field) {
   if (&buffer == fEntry.GetRecordBuffer()) fOriginals.Keep(fEntry.GetTable(), buffer, field);

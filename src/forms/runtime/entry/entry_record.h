@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "data/records/added_records.h"
+#include "data/records/earlier_changes.h"
 #include "data/records/kept_records.h"
 #include "data/records/record_buffer.h"
 #include "data/records/table_context.h"
@@ -58,6 +59,10 @@ class EntryRecord {
   void ResetModifiedFlags(RecordBuffer* other = nullptr);
   void NoteRelatedTables();  // that the page shows
   void NoteChanges();        // made by methods before the user begins
+  void NoteEarlierChanges();  // made before the entry began; for a dialog, which takes no record
+  // The user has said no: what was changed since then, here and in related records, is as it was.
+  void DropChanges();
+  void DropRelatedChanges();  // for those who unload the entry's own record
   void FieldWillChange(RecordBuffer& buffer, int16_t field);
   bool HasUserChanged() const;  // since then; or there is typed text
   bool IsModified() const;      // whether there may be something to save
@@ -94,6 +99,7 @@ class EntryRecord {
   uint16_t fSerial = 0;  // of its buffer
   TableSet fRelatedTables;
   OriginalValues fOriginals;  // when its input began
+  EarlierChanges fEarlier;
   AddedRecords fAdded;
   uint32_t fTransactionChangesBefore = 0;
   bool fTableWasMarked = true;

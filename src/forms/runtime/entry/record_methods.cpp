@@ -89,6 +89,7 @@ void EntryRecord::TakeStep(int32_t record) {
   const SaveAnswer answer = AskSaveRecord(fEntry.GetEntryWindow());
   const bool isSaved =
       answer == SaveAnswer::kSave && !CheckMandatory() && Store(OwnTransaction::kGoesOn);
+  if (answer == SaveAnswer::kDontSave) DropRelatedChanges();
   if (isSaved || answer == SaveAnswer::kDontSave) LoadRecord(record, fEntry.tableNumber);
 }
 

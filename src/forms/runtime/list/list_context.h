@@ -11,6 +11,7 @@
 #include <tuple>
 #include <utility>
 
+#include "data/records/earlier_changes.h"
 #include "forms/model/records/standard_action.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/runtime/entry/entry_list.h"
@@ -225,6 +226,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   int32_t fHighlightedRow = kNoRow;   // with HighlightMode::kOne
   uint16_t fEnteredRecordSerial = 0;  // of its record
   RecordIdentity fAddedRecord;        // of the entered row, until it is saved
+  EarlierChanges fEarlierChanges;     // when its entry began
   // Of the form around, while a row is entered or its record is open.
   std::unique_ptr<RelatedRecordsAside> fFormsOwn;
   std::vector<int32_t> fMovedRecords;

@@ -81,10 +81,10 @@ bool SaveChildRecord(saisierec& entry, saisierec& child) {
 
 void DropChildRecord(saisierec& entry, saisierec& child) {
   child.record.DeleteAdded();
-  DropChangedRecords();
   // One that is to be deleted keeps its lock until then.
   if (child.endReason != kDeleteRecordAction) UnloadCurrentRecord(child.tableNumber);
   CancelTransactionOfChild(entry);
+  child.record.DropRelatedChanges();
   if (child.recordNumber == kNewRecord) GiveNumberBack(child.tableNumber);
 }
 

@@ -53,6 +53,7 @@ bool VFormListContext::EnterRow(int32_t row) {
   if (isLoaded) {
     fEnteredRecordSerial = GetContextRecordSerial(*records);
     fEnteredRow = fDrawingRow = row;
+    if (!GetOwner()) fEarlierChanges.Note();
     AttachRowObjects(true);
     DispatchFormEvent(kEventRowEntered, true);
     ForEachObject([](VFormObject& object) {
@@ -144,8 +145,9 @@ bool VFormListContext::EndRowEntry(bool save) {
     if (focused && !host->GetCurrentObject()) focused->GiveFocus(FocusReason::kRestored);
     return false;
   }
-  if (!save && !GetOwner()) DropChangedRecords();  // those of a subform's row belong to its form
   GetTableContext()->UnloadRecord(true);
+  // Those of a subform's row go with it, and its form has its own ones back.
+  if (!save && !GetOwner()) fEarlierChanges.BringBackRelated(GetTableContext()->OwnerTable());
   fFormsOwn.reset();
   AttachRowObjects(false);
   InvalidateRow(fEnteredRow);

@@ -1,0 +1,128 @@
+#include "data/records/earlier_changes.h"
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+#include <utility>
+
+#include "data/records/auto_relations.h"
+#include "data/records/current_record.h"
+#include "data/records/entered_record.h"
+#include "data/records/kept_records.h"
+#include "data/records/record_buffer.h"
+#include "data/records/record_errors.h"
+#include "data/records/record_host.h"
+#include "data/records/record_save.h"
+#include "data/records/related_records.h"
+#include "data/structure/tables.h"
+#include "toolbox/core/last_error.h"
+
+namespace zv {
+namespace {
+
+bool IsChanged(const CurrentRecord& one) {
+  return one.isLoaded && one.buffer && (one.isModified || IsRecordBufferModified(*one.buffer));
+}
+
+uint16_t SerialOfStoredValues(const CurrentRecord& one) {
+  return one.buffer && one.buffer->oldValues ? one.buffer->oldValues->serial : uint16_t{0};
+}
+
+// The values by which the current record relates to others.
+std::vector<std::pair<RelatedField, TypedValue>> RelationsOf(const TableState& state) {
+  std::vector<std::pair<RelatedField, TypedValue>> relations;
+  const TableDefinition definition = GetTable(state.table);
+  for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
+    const FieldRecord& record = definition.Field(field);
+    if (!record.RelatesToRecord() || !IsFieldFlagged(definition, field)) continue;
+    relations.emplace_back(record.related, TypedValue());
+    GetRecordFieldValue(definition, state.buffer.get(), field, relations.back().second);
+  }
+  return relations;
+}
+
+void Unload(TableState& state) {
+  ForgetEnteredRecord(state);
+  UnloadCurrentRecord(state.table);
+}
+
+}  // namespace
+
+void EarlierChanges::Note() {
+  fRecords.clear();
+  fCurrent.clear();
+  for (const auto& state : gRecordHost.Current().tables) {
+    fCurrent.push_back(state->record);
+    if (!IsChanged(*state)) continue;
+    RecordBuffer& buffer = *state->buffer;
+    if (!buffer.oldValues)  // only subrecords were changed
+      buffer.oldValues = CopyRecordBuffer(GetTable(state->table), buffer, CopyDepth::kValues);
+    std::optional<CurrentRecord> copy = CopyCurrentRecord(*state);
+    if (!copy) copy = CurrentRecord{.record = state->record, .buffer = {}};
+    fRecords.push_back({state->table, SerialOfStoredValues(*state), std::move(*copy)});
+  }
+}
+
+const EarlierChanges::ChangedRecord* EarlierChanges::Find(int16_t table,
+                                                          const CurrentRecord& current) const {
+  const auto found = std::ranges::find_if(fRecords, [&](const ChangedRecord& one) {
+    return one.table == table && one.record.record == current.record &&
+           one.stored == SerialOfStoredValues(current);
+  });
+  return found == fRecords.end() ? nullptr : &*found;
+}
+
+// The form has gone from them to others.
+void EarlierChanges::BringBackLeft() const {
+  std::vector<std::pair<int16_t, int32_t>> noted;
+  for (const LeftRecord& left : gRecordHost.Current().leftChanged)
+    if (Find(left.table, left.record)) noted.emplace_back(left.table, left.record.record);
+  for (const auto& [table, record] : noted) {
+    TableState& state = *StateOfTable(table);
+    Unload(state);
+    TakeBackChangedRecord(state, record);
+  }
+  DropChangedRecords();
+}
+
+void EarlierChanges::BringBackRecord(TableState& state) const {
+  if (!IsChanged(state)) return;
+  const ChangedRecord* earlier = Find(state.table, state);
+  if (!earlier && state.record < 0) return Unload(state);
+  if (!earlier) {
+    if (ReadStoredValues(state.table, state)) return;
+    FailRecord(kRecordNotRead, LastError, state.table, state.record);
+    return Unload(state);
+  }
+  if (!earlier->record.buffer) return;
+  const TableDefinition definition = GetTable(state.table);
+  std::unique_ptr<RecordBuffer> copy = CopyRecordBuffer(definition, *earlier->record.buffer);
+  if (!copy) return;
+  copy->oldValues = std::move(state.buffer->oldValues);
+  TakeStoredValues(state.table, std::move(*copy), state);
+  state.isModified = earlier->record.isModified;
+}
+
+void EarlierChanges::BringBackRelated(int16_t table) const {
+  BringBackLeft();
+  for (TableState* related : ListRelatedRecords(table)) BringBackRecord(*related);
+}
+
+void EarlierChanges::BringBack(int16_t table) const {
+  BringBackRelated(table);
+  TableState* state = StateOfTable(table);
+  if (!state || !IsChanged(*state)) return;
+  const auto before = RelationsOf(*state);
+  BringBackRecord(*state);
+  const auto now = RelationsOf(*state);
+  for (size_t i = 0; i < std::min(before.size(), now.size()); ++i) {
+    const auto& [related, value] = now[i];
+    if (related.table == table || related.table > std::ssize(fCurrent)) continue;
+    const int32_t record = std::max(fCurrent[static_cast<size_t>(related.table) - 1], kNoRecord);
+    const bool isOther = StateOfTable(related.table)->record != record;
+    if (isOther && !HaveSameValue(before[i].second, value))
+      GotoRecordNumber(record, related.table, true);
+  }
+}
+
+}  // namespace zv

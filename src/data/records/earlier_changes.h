@@ -1,0 +1,37 @@
+// Changes of records that a form finds when its entry begins: made by the method that shows it, or
+// in the form around it. They stay when the user gives up what he and the form have changed since.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "data/records/table_state.h"
+
+namespace zv {
+
+class EarlierChanges {
+ public:
+  void Note();
+
+  // The current record of the table, and those that would be saved with it, are as they are stored,
+  // but for the changes that were noted. They stay the current ones: methods go on with them. Not
+  // for a new one, or one that can't be read: it is unloaded. Where the record relates to another
+  // one than before, the one from before is back.
+  void BringBack(int16_t table) const;
+  void BringBackRelated(int16_t table) const;  // without the table's own one
+
+ private:
+  struct ChangedRecord {
+    int16_t table = 0;
+    uint16_t stored = 0;   // the serial of its stored values: another one, and it was saved since
+    CurrentRecord record;  // a copy; without a buffer there was no memory for it
+  };
+  const ChangedRecord* Find(int16_t table, const CurrentRecord& current) const;
+  void BringBackLeft() const;
+  void BringBackRecord(TableState& state) const;
+
+  std::vector<ChangedRecord> fRecords;
+  std::vector<int32_t> fCurrent;  // table t has entry t - 1
+};
+
+}  // namespace zv
