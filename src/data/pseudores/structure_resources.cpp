@@ -146,7 +146,7 @@ bool LoadWhatOpeningReads() {
 // can't be read stays as it is.
 void Complete(PseudoResKey key, std::string_view usual, size_t shortest) {
   const Handle stored = gStructure.GetResource(key.type, key.id);
-  if (!stored && PseudoResError() != kPseudoResNotFound) return;
+  if (!stored && gStructure.ReadingError() != 0) return;
   std::string bytes(stored ? BytesOfHandle(stored) : std::string_view());
   if (stored && bytes.size() >= shortest) return;
   bytes += usual.substr(std::min(bytes.size(), usual.size()));
@@ -198,6 +198,9 @@ void InstallPseudoResources() {
   gStructure.GetResource = [](ResType type, int16_t id) -> Handle {
     CPseudoResFile* structure = gPseudoResManager.StructureFile();
     return structure ? structure->GetResource({type, id}) : nullptr;
+  };
+  gStructure.ReadingError = []() -> OSErr {
+    return PseudoResError() == kPseudoResNotFound ? int16_t{0} : PseudoResError();
   };
   gStructure.PutResource = Put;
   gStructure.RemoveResource = RemoveByID;

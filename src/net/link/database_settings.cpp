@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <cstdlib>
+#include <utility>
 
 #include "net/components/network_options.h"
 #include "net/link/registered_client.h"
@@ -68,10 +69,11 @@ void ApplyTemporaryFolder() {
 
 }  // namespace
 
-std::vector<std::string> StoredAccessList() {
-  const OwnedHandle list =
-      ReadPrefResourceHandle(kAccessListType, kAccessListID, kStructurePreferences);
-  return list ? ReadAccessList(BytesOfHandle(list.get())) : std::vector<std::string>();
+std::optional<std::vector<std::string>> StoredAccessList() {
+  const Handle list = gStructure.GetResource(kAccessListType, kAccessListID);
+  if (list) return ReadAccessList(BytesOfHandle(list));
+  if (gStructure.ReadingError() != 0) return {};
+  return std::vector<std::string>();
 }
 
 void ApplyDatabaseSettings() {
@@ -79,7 +81,8 @@ void ApplyDatabaseSettings() {
   gSettings.wildcardOnlyAtEnds = ReadPrefLong("cmps"_4, kStructureSetting, 0) != 0;
   gCurrentServer.reconnects = kReconnectsSetting.IsOn();
   if (gCurrentServer.reconnects) SetAutoReconnect(true);
-  gDatabaseSettings = {ReadStructureSetting(), StoredAccessList()};
+  const std::vector<std::string> nobody{"-*"};  // an empty list would let everybody in
+  gDatabaseSettings = {ReadStructureSetting(), StoredAccessList().value_or(nobody)};
   ApplyTemporaryFolder();
   ApplyAccessList();
   ApplyPublication();
@@ -88,7 +91,9 @@ void ApplyDatabaseSettings() {
 
 void FollowAccessList() {
   RegisterResourceListener(kAccessListType, [](uint32_t, int16_t, int16_t) {
-    gDatabaseSettings.accessList = StoredAccessList();
+    auto list = StoredAccessList();
+    if (!list) return;  // the one from before holds
+    gDatabaseSettings.accessList = std::move(*list);
     ApplyAccessList();
   });
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,7 +17,8 @@ struct DatabaseSettings {
 };
 inline DatabaseSettings gDatabaseSettings;
 
-std::vector<std::string> StoredAccessList();
+// Nothing: it can't be read.
+std::optional<std::vector<std::string>> StoredAccessList();
 
 void ApplyDatabaseSettings();
 // From now on, what other clients change in the list of addresses counts here, too.

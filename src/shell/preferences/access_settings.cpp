@@ -1,5 +1,6 @@
 // Which addresses may connect to the database, and to its web server.
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <tuple>
 #include <vector>
@@ -23,6 +24,8 @@ namespace {
 constexpr char kList[] = "AllowDeny", kMay[] = "_AllowDenyArray", kAddress[] = "_IPAddressArray",
                kNew[] = "AllowDenyNew", kAdd[] = "AllowDenyAdd", kRemove[] = "AllowDenyRemove";
 constexpr size_t kLongest = 31;
+
+std::optional<std::vector<std::string>> gStored;  // when the page was opened
 
 void Show(DialogContext& dialog, const std::vector<std::string>& patterns) {
   OwnedValue marks, addresses;
@@ -49,9 +52,10 @@ std::vector<std::string> Shown(DialogContext& dialog) {
 }
 
 void Load(DialogContext& dialog) {
-  Show(dialog, StoredAccessList());
+  gStored = StoredAccessList();
+  Show(dialog, gStored.value_or(std::vector<std::string>()));
   for (const char* object : {kList, kMay, kNew, kAdd, kRemove})
-    EnableDialogVariableObjects(dialog, object, MayChangeResource(kAccessListType));
+    EnableDialogVariableObjects(dialog, object, gStored && MayChangeResource(kAccessListType));
 }
 
 // The newest one comes first, since the first that fits decides.
@@ -82,23 +86,30 @@ void Hit(DialogContext& dialog, PView object) {
   if (DialogNameEquals(object, kRemove)) Remove(dialog);
 }
 
+// Nothing: there is nothing to store. A list that couldn't be read stays as it is.
+std::optional<std::vector<std::string>> ListToStore(DialogContext& dialog) {
+  std::vector<std::string> patterns = Shown(dialog);
+  if (!gStored || patterns == *gStored) return {};
+  return patterns;
+}
+
 // What was typed last counts, too. Nobody shuts himself out without a word.
 bool Check(DialogContext& dialog) {
   if (!GetDialogTextVariable(dialog, kNew).IsEmpty() && !Add(dialog)) return false;
-  const std::vector<std::string> patterns = Shown(dialog);
-  if (patterns == StoredAccessList()) return true;
+  const auto patterns = ListToStore(dialog);
+  if (!patterns) return true;
   uint32_t own[20];
   const int32_t count = GetInterfaceAddresses(own);
   const bool mayReturn = count <= 0 || std::any_of(own, own + count, [&](uint32_t address) {
-                           return MayConnect(patterns, address);
+                           return MayConnect(*patterns, address);
                          });
   return mayReturn || IsServerOnThisMachine() || AlertDanger(nullptr, kAskShutOutText);
 }
 
 void Store(DialogContext& dialog) {
-  const std::vector<std::string> patterns = Shown(dialog);
-  if (patterns == StoredAccessList()) return;
-  const std::string list = WriteAccessList(patterns);
+  const auto patterns = ListToStore(dialog);
+  if (!patterns) return;
+  const std::string list = WriteAccessList(*patterns);
   WritePrefResource(kAccessListType, kAccessListID, list.data(), static_cast<int32_t>(list.size()),
                     kStructurePreferences);
 }

@@ -36,6 +36,8 @@ struct Structure {
   bool (*IsOpen)() = [] { return false; };
   // Borrowed; null when missing.
   Handle (*GetResource)(ResType, int16_t id) = [](ResType, int16_t) -> Handle { return nullptr; };
+  // Why the last answer was null. 0: it is missing.
+  OSErr (*ReadingError)() = []() -> OSErr { return 0; };
   // Replaces or adds, and writes the file.
   OSErr (*PutResource)(ResType, int16_t id, std::string_view bytes) =
       [](ResType, int16_t, std::string_view) -> OSErr { return -1; };

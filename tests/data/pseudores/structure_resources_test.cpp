@@ -3,6 +3,9 @@
 #include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_chain.h"
 #include "data/pseudores/pseudo_res_custom.h"
+#include "net/link/database_settings.h"
+#include "net/protocol/access_list.h"
+#include "net/protocol/resource_types.h"
 #include "tests/data/pseudores/structure_fixture.h"
 #include "toolbox/core/structure_calls.h"
 
@@ -57,10 +60,15 @@ TEST_P(StructureResourcesTest, OpeningADatabaseAddsOnlyWhatIsMissing) {
   const std::string stored(20, '\1');
   ASSERT_EQ(gStructure.PutResource(methods, 0, stored), 0);
   ASSERT_EQ(gStructure.RemoveResource(look, 128), 0);
+  EXPECT_EQ(StoredAccessList(), std::vector<std::string>()) << "everybody may connect";
+  ASSERT_EQ(gStructure.PutResource(kAccessListType, kAccessListID,
+                                   WriteAccessList(std::vector<std::string>{"-10.*"})),
+            0);
   Disconnect();
   Connect();
   server.Refuse("24 -10605");
   EXPECT_TRUE(RunDatabaseOpenStep(kReadStructureSettings));
+  EXPECT_EQ(StoredAccessList(), std::nullopt);
   server.Refuse("");
   EXPECT_EQ(Text(gStructure.GetResource(methods, 0)), stored) << "it couldn't be read";
   EXPECT_EQ(Text(gStructure.GetResource(look, 128)), "\xFF");
