@@ -16,6 +16,7 @@
 #include "data/records/related_records.h"
 #include "data/structure/tables.h"
 #include "toolbox/core/last_error.h"
+#include "zvnet.h"
 
 namespace zv {
 namespace {
@@ -91,7 +92,9 @@ void EarlierChanges::BringBackRecord(TableState& state) const {
   if (!earlier && state.record < 0) return Unload(state);
   if (!earlier) {
     if (ReadStoredValues(state.table, state)) return;
-    FailRecord(kRecordNotRead, LastError, state.table, state.record);
+    // Who leaves because the server is lost has heard of that.
+    if (LastError != kZvNetConnectionLost)
+      FailRecord(kRecordNotRead, LastError, state.table, state.record);
     return Unload(state);
   }
   if (!earlier->record.buffer) return;
