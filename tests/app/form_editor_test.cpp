@@ -122,6 +122,13 @@ TEST_F(FormEditorTest, WhatIsTypedInTheListIsSetBeforeAnotherObjectPageOrCommand
     type "By Arrange"
     click obj "fe_arrange"
     popup "Send to Back"
+    click obj "bCancel"
+    click obj "listProps" "Title"
+    type "By Drop"
+    press obj "tool80"
+    move "Form: Entry" 30 300
+    move "Form: Entry" 170 400
+    release
     click obj "bAsk"
     click obj "listProps" "Width"
     type "-5"
@@ -135,8 +142,8 @@ TEST_F(FormEditorTest, WhatIsTypedInTheListIsSetBeforeAnotherObjectPageOrCommand
   const std::string fresh = NewLines(first, changed);
   for (const char* line :
        {"button bReport \"By Step\"", "button bRenamed ", "button bSheet \"By Page\"",
-        "button bStatement \"By Menu\"", "button bDelete \"By Arrange\"",
-        "button bAsk \"Ask Office\u2026\" at 228,117 99x20"})
+        "button bStatement \"By Menu\"", "button bCancel \"By Drop\"",
+        "button bDelete \"By Arrange\"", "button bAsk \"Ask Office\u2026\" at 228,117 99x20"})
     EXPECT_NE(fresh.find(line), fresh.npos) << line << "\n" << fresh;
 }
 

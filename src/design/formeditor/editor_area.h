@@ -23,7 +23,7 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
 
   using FormCanvasModel::GetEditor;
 
-  std::function<bool()> mayPress;  // null: always
+  std::function<bool()> mayPress, mayDrop;  // null: always
 
   VCanvas& GetCanvas() const { return fCanvas; }
   void SetZoom(double zoom);

@@ -30,6 +30,7 @@ class EditorArea::Drops final : public DropTarget {
   void DragLeft() override { fArea.ShowDropPreview({}); }
   void Drop(DataDrag& drag, Point mouse) override {
     const Point place = PlaceOf(mouse);
+    if (fArea.mayDrop && !fArea.mayDrop()) return;
     fArea.EndTyping();
     if (const auto* objects = dynamic_cast<const ObjectsDrag*>(&drag))
       fArea.TakeObjects(*objects, place);

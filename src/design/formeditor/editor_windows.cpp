@@ -104,6 +104,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   VPlugIn* NewAreaObject(const VString&, const AreaPlace& place) override {
     auto* area = new EditorArea(place, fEditor, *this, [this] { ShowTool(); });
     area->mayPress = [this] { return !fPanel.IsPressHeld(); };
+    area->mayDrop = [this] { return TakeTypedValue(); };
     area->SetDisplay(fState.display);
     return area;
   }
@@ -120,6 +121,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   }
 
   void FormChanged() override { fPanel.Show(); }
+  void FinishTyping() override { std::ignore = TakeTyped(); }
   void SelectionChanged() override;
 
   EditorArea* Area() { return static_cast<EditorArea*>(GetArea(kArea)); }

@@ -49,6 +49,7 @@ class LayerPalette final : public ADialZv, private EditorWatcher {
   void Show();
   int32_t HandleHit(DialogHit& hit) override;
   void HandleDialogEvent(PView, int32_t) override { TakeNames(); }
+  void FinishTypingInForm();
   void TakeNames();
   void MoveSelection();
   void SelectObjects();
@@ -95,6 +96,7 @@ void LayerPalette::Show() {
 
 int32_t LayerPalette::HandleHit(DialogHit& hit) {
   if (hit.ended || !fEditor) return 0;
+  FinishTypingInForm();
   for (size_t layer = 0; layer < kFormLayers; ++layer) {
     if (IsHitObject(NameOf("v", layer)) || IsHitObject(NameOf("a", layer)))
       fEditor->ShowLayer(layer, IsOn("v", layer), IsOn("a", layer));
@@ -105,11 +107,19 @@ int32_t LayerPalette::HandleHit(DialogHit& hit) {
   return 0;
 }
 
+// What has been chosen here stays meanwhile.
+void LayerPalette::FinishTypingInForm() {
+  fIsShowing = true;
+  fEditor->FinishTyping();
+  fIsShowing = false;
+}
+
 void LayerPalette::TakeNames() {
   if (!fEditor || fIsShowing || !fEditor->IsEditable()) return;
   for (size_t layer = 0; layer < kFormLayers; ++layer) {
     const PStr<31> typed = GetDialogTextVariable(Context(), NameOf("", layer)).View();
     if (typed == NameOfLayer(fEditor->GetForm().properties.layers[layer], layer)) continue;
+    FinishTypingInForm();
     FormEdit(*fEditor, UndoKind::kProperty).Properties().layers[layer].name = typed;
   }
 }

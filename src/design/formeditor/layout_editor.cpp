@@ -159,6 +159,10 @@ void LayoutEditor::TellWatchers(const Tell& tell) {
     if (std::ranges::find(fWatchers, watcher) != fWatchers.end()) tell(*watcher);
 }
 
+void LayoutEditor::FinishTyping() {
+  TellWatchers([](EditorWatcher& watcher) { watcher.FinishTyping(); });
+}
+
 void LayoutEditor::GotoPage(int32_t page) {
   page = std::clamp(page, 0, fForm.layout.LastPage());
   if (page == fPage) return;

@@ -89,6 +89,7 @@ class EditorWatcher {
   virtual void FormChanged() {}       // also by undo
   virtual void SelectionChanged() {}  // also the page
   virtual void EditorCloses() {}
+  virtual void FinishTyping() {}  // what is typed there is set now, if it can be
 };
 
 class FormEdit;
@@ -170,6 +171,8 @@ class LayoutEditor {
 
   void AddWatcher(EditorWatcher& watcher) { fWatchers.push_back(&watcher); }
   void RemoveWatcher(EditorWatcher& watcher) { std::erase(fWatchers, &watcher); }
+  // Before a palette changes the form or the selection.
+  void FinishTyping();
 
  private:
   friend class FormEdit;

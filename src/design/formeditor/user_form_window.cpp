@@ -73,6 +73,7 @@ class UserFormWindow final : public ADialZv, private CommandTarget, private Edit
     EditorDisplay display = GetFormEditorOptions().display;
     display.pageBreaks = display.bands = false;  // they can't change them
     display.marks = 0;
+    area->mayDrop = [this] { return TakeTyped(); };
     area->SetDisplay(display);
     return area;
   }
