@@ -688,8 +688,7 @@ TEST_F(KeptDataTest, WhatIsCancelledIsStoredByNothingThatFollows) {
   } roads[] = {
       {rio + "Modify record([Firms])\nSave record([Firms])\nAdd record([People])\n",
        change + "click obj \"bCancel\"\n" + addPerson},
-      {"Select all records([Firms])\nModify record([Firms])\nAdd record([People])\n",
-       change + R"(
+      {"Select all records([Firms])\nModify record([Firms])\nAdd record([People])\n", change + R"(
          click obj "bStep"
          wait obj "bDontSave"
          click obj "bDontSave"

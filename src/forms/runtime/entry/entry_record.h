@@ -57,8 +57,8 @@ class EntryRecord {
   // Methods see no field as just modified any more: of the record, of the related ones that the
   // page shows, and of `other`.
   void ResetModifiedFlags(RecordBuffer* other = nullptr);
-  void NoteRelatedTables();  // that the page shows
-  void NoteChanges();        // made by methods before the user begins
+  void NoteRelatedTables();   // that the page shows
+  void NoteChanges();         // made by methods before the user begins
   void NoteEarlierChanges();  // made before the entry began; for a dialog, which takes no record
   // The user has said no: what was changed since then, here and in related records, is as it was.
   void DropChanges();
