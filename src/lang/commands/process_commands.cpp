@@ -8,6 +8,7 @@
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/run/command_call.h"
 #include "lang/interp/run/target_args.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/front_windows.h"
@@ -147,7 +148,7 @@ void Call(CommandParams& params) {
 
 // --- Semaphores ---
 
-// When the server can't be asked, nobody gets a semaphore, and all seem free.
+// When the server can't be asked, nobody gets a semaphore, and all seem taken.
 void TakeSemaphore(CommandParams& params) {
   gProcessStatus->requestError = 0;
   SetResultBoolean(params,
@@ -157,9 +158,11 @@ void TakeSemaphore(CommandParams& params) {
 void GiveSemaphore(CommandParams& params) { ClearSemaphore(GetValueText80(ArgValue(params, 1))); }
 void IsSemaphoreSet(CommandParams& params) {
   gProcessStatus->requestError = 0;
-  SetResultBoolean(params, TestSemaphore(GetValueText80(ArgValue(params, 1))) != 0);
+  const bool isSet = TestSemaphore(GetValueText80(ArgValue(params, 1))) != 0;
+  SetResultBoolean(params, isSet || GetLastRequestError() != 0);
   ReportRefusal(GetLastRequestError());
 }
+void SeemTaken(CommandParams& params) { SetResultBoolean(params, true); }
 
 }  // namespace
 
@@ -182,6 +185,8 @@ void InstallProcessCommands() {
   RegisterCommand(kSetSemaphoreCommand, TakeSemaphore);
   RegisterCommand(kClearSemaphoreCommand, GiveSemaphore);
   RegisterCommand(kTestSemaphoreCommand, IsSemaphoreSet);
+  RegisterRefusal(kSetSemaphoreCommand, SeemTaken);
+  RegisterRefusal(kTestSemaphoreCommand, SeemTaken);
 }
 
 }  // namespace zv

@@ -215,8 +215,8 @@ class CallForm : public PreparedCode {
     if (result != 0 && fHasResult) {
       if (!frame.HasError())
         Store(run, result, value);
-      else if (OwnedValue* const answer = AnswerOfFailure(frame))
-        Store(run, result, Operand::Temporary(*answer));
+      else if (OwnedValue answer = fCall.AnswerOfFailure(frame); answer.type != kZvUndefined)
+        Store(run, result, Operand::Temporary(answer));  // not what it held before
     }
     if (fLendsLocals)
       for (size_t i = 0; i < fArguments.size(); ++i) fArguments[i]->TakeBack(frame, run, kept[i]);
@@ -284,13 +284,6 @@ class CallForm : public PreparedCode {
     }
     const OperandValue stored(value);
     if (!run.Values().Assign(result, stored)) run.Report(kUnexpectedType);
-  }
-
-  // The method shall not go on with what the result held before. Null: nothing was answered.
-  OwnedValue* AnswerOfFailure(MethodFrame& frame) const {
-    const ExpressionNode* const call = fCall.NodeIfAny();
-    OwnedValue* const answer = call ? call->AnswerOfFailure(frame) : nullptr;
-    return answer && answer->type != kZvUndefined ? answer : nullptr;
   }
 
   // Messages show the line that runs: compiled code has none.

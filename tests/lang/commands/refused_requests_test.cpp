@@ -222,6 +222,39 @@ TEST_F(WrongArgumentsTest, LeaveAQueryThatIsPutTogetherToItsMethod) {
   EXPECT_EQ(Number("count"), 1);
 }
 
+// A semaphore that can't be had isn't free, however its method asks.
+TEST_F(WrongArgumentsTest, LeaveSemaphoresToOthers) {
+  Run("Set error method(\"Take it\")\nyes:=True\nno:=False");
+  const struct {
+    const char* condition;
+    bool isMine;  // that is what it means when it holds
+  } conditions[] = {{"Set semaphore(\"one\")", false},
+                    {"Test semaphore(\"one\")", false},
+                    {"Set semaphore(unset)", false},
+                    {"Not(Set semaphore(\"one\"))", true},
+                    {"Set semaphore(\"one\")=False", true},
+                    {"Set semaphore(\"one\")=True", false},
+                    {"(yes=False) | Set semaphore(\"one\") | no", false},
+                    {"Not(Set semaphore(\"one\")) & yes", true}};
+  fServer.Refuse("14 -10605");
+  for (const auto& [condition, isMine] : conditions) {
+    SCOPED_TRACE(condition);
+    const std::string asked(condition), held = isMine ? "True" : "False";
+    Run("answer:=" + held + "\nanswer:=" + asked + "\nerror:=0\nchosen:=" + held + "\nIf (" +
+        asked + ")\nchosen:=True\nElse\nchosen:=False\nEnd if\ncase:=" + held + "\nCase of\n:(" +
+        asked +
+        ")\ncase:=True\nElse\ncase:=False\nEnd case\ntries:=0\nRepeat\ntries:=tries+1\nUntil ((" +
+        asked + ") | (tries>2))\nrounds:=0\nWhile ((" + asked +
+        ") & (rounds<3))\nrounds:=rounds+1\nEnd while");
+    EXPECT_NE(Number("error"), 0);
+    EXPECT_EQ(Variable("answer").boolean, !isMine);
+    EXPECT_EQ(Variable("chosen").boolean, !isMine);
+    EXPECT_EQ(Variable("case").boolean, !isMine);
+    EXPECT_EQ(Number("tries"), isMine ? 3 : 1);
+    EXPECT_EQ(Number("rounds"), isMine ? 0 : 3);
+  }
+}
+
 // What a method has put together when an error ends it is no part of the next query.
 TEST_F(WrongArgumentsTest, EndQueriesWithTheirMethod) {
   EXPECT_EQ(ErrorOf("Query([Firms];[Firms]ID;=;1;*)\nQuery([Firms];[Firms]Since;=;5;*)"), 54);

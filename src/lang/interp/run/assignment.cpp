@@ -153,26 +153,24 @@ class Store {
   const int32_t fPosition;
 };
 
-// The value of an assignment that is nothing but a call. When a command fails, what it answers then
-// is stored all the same: the method shall not go on with the document that its variable held
-// before.
+// The value of an assignment. When a command in it fails, what it answers then is stored all the
+// same: the method shall not go on with the document that its variable held before.
 class CalledValue {
  public:
-  explicit CalledValue(const Term& value)
-      : fCall(value.operation ? nullptr : value.value.NodeIfAny()) {}
+  explicit CalledValue(const Term& value) : fValue(value.operation ? Expression() : value.value) {}
 
   // When evaluating it has left an error.
   template <class StoreValue>
-  void StoreFailure(MethodFrame& frame, const StoreValue& store) const {
-    OwnedValue* answer = fCall ? fCall->AnswerOfFailure(frame) : nullptr;
-    if (!answer || answer->type == kZvUndefined) return;
+  [[gnu::noinline]] void StoreFailure(MethodFrame& frame, const StoreValue& store) const {
+    OwnedValue answer = fValue.AnswerOfFailure(frame);
+    if (answer.type == kZvUndefined) return;
     const int16_t error = std::exchange(frame.Error(), int16_t{0});
-    store(Operand::Temporary(*answer));
+    store(Operand::Temporary(answer));
     frame.Error() = error;
   }
 
  private:
-  const ExpressionNode* const fCall;
+  const Expression fValue;
 };
 
 // Any assignment; then the next line. The indexes of the target are evaluated before the value.
@@ -503,13 +501,20 @@ CodeLine* TakeValue(CodeTree& tree, Expression value, const Make& make) {
   return line;
 }
 
+// variable := variable + value, or - value
+bool ChangesItsVariable(const Assignment& assignment) {
+  const Term &target = assignment.target, &value = assignment.value;
+  return !assignment.character && target.variable && !target.index && value.operation &&
+         value.changed && value.changed->IsSame(*target.variable) &&
+         (value.operation->code == kAdd || value.operation->code == kSubtract);
+}
+
 template <bool kIsOwn>
 CodeLine* VariableLine(CodeTree& tree, const Assignment& assignment) {
   using Form = Expression::Form;
   const Term& value = assignment.value;
-  const uint8_t code = value.operation ? value.operation->code : uint8_t{kPower};
-  if (value.changed && value.changed->IsSame(*assignment.target.variable) &&
-      (code == kAdd || code == kSubtract)) {
+  if (value.operation) {
+    const uint8_t code = value.operation->code;
     if (code == kAdd && value.operation->right.LiteralText())
       return tree.Make<WriteText<kIsOwn, ChangeVariable>>(assignment, value.operation->right);
     return TakeValue(tree, value.operation->right, [&]<Form kForm>(const Expression& operand) {
@@ -519,9 +524,9 @@ CodeLine* VariableLine(CodeTree& tree, const Assignment& assignment) {
                  : tree.Make<ChangeRealVariable<kIsOwn, kForm, kSubtract>>(assignment, operand);
     });
   }
-  const Expression operand = value.Value(tree);
-  if (operand.LiteralText()) return tree.Make<WriteText<kIsOwn, SetVariable>>(assignment, operand);
-  return TakeValue(tree, operand, [&]<Form kForm>(const Expression& taken) {
+  if (value.value.LiteralText())
+    return tree.Make<WriteText<kIsOwn, SetVariable>>(assignment, value.value);
+  return TakeValue(tree, value.value, [&]<Form kForm>(const Expression& taken) {
     return tree.Make<SetRealVariable<kIsOwn, kForm>>(assignment, taken);
   });
 }
@@ -531,7 +536,7 @@ CodeLine* ElementLine(CodeTree& tree, const Assignment& assignment) {
   using Form = Expression::Form;
   constexpr Form kReal = Expression::kReal, kOwn = Expression::kOwnVariable;
   constexpr Form kParameter = Expression::kParameter;
-  const Expression value = assignment.value.Value(tree);
+  const Expression& value = assignment.value.value;
   Instruction* made =
       MakeForForm<kReal, kOwn, kParameter>(assignment.target.index.GetForm(), [&]<Form kIndex>() {
         Instruction* quickest = MakeForForm<kReal, kOwn, kParameter>(
@@ -545,11 +550,13 @@ CodeLine* ElementLine(CodeTree& tree, const Assignment& assignment) {
 
 }  // namespace
 
-CodeLine* AssignmentLine(CodeTree& tree, const Assignment& assignment) {
+CodeLine* AssignmentLine(CodeTree& tree, Assignment assignment) {
   using Form = Expression::Form;
   const Term& target = assignment.target;
+  Term& value = assignment.value;
+  if (!ChangesItsVariable(assignment)) value = {value.Value(tree)};
   if (assignment.character || (!target.variable && target.parameter < 0))
-    return tree.Make<AssignToTarget>(assignment, assignment.value.Value(tree));
+    return tree.Make<AssignToTarget>(assignment, value.value);
   if (target.index) {
     return target.variable->isOwn ? ElementLine<true>(tree, assignment)
                                   : ElementLine<false>(tree, assignment);
@@ -558,7 +565,7 @@ CodeLine* AssignmentLine(CodeTree& tree, const Assignment& assignment) {
     return target.variable->isOwn ? VariableLine<true>(tree, assignment)
                                   : VariableLine<false>(tree, assignment);
   }
-  return TakeValue(tree, assignment.value.Value(tree), [&]<Form kForm>(const Expression& operand) {
+  return TakeValue(tree, value.value, [&]<Form kForm>(const Expression& operand) {
     return tree.Make<SetRealParameter<kForm>>(assignment, operand);
   });
 }

@@ -13,6 +13,6 @@ struct Assignment {
   Term value;
   int32_t position = 0;  // of its errors in the line
 };
-CodeLine* AssignmentLine(CodeTree& tree, const Assignment& assignment);
+CodeLine* AssignmentLine(CodeTree& tree, Assignment assignment);
 
 }  // namespace zv

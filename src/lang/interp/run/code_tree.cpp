@@ -18,6 +18,9 @@ class Evaluation final : public Instruction {
  public:
   explicit Evaluation(const ExpressionNode& node) : fNode(node) {}
   void Run(MethodFrame& frame, Operand) const override { GoOn(frame, fNode.EvalStep(frame)); }
+  OwnedValue AnswerOfFailure(MethodFrame& frame) const override {
+    return fNode.AnswerOfFailure(frame);
+  }
 
  private:
   const ExpressionNode& fNode;

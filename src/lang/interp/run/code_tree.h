@@ -31,8 +31,9 @@ class Instruction : public CodeNode {
   // undefined whenever an error is pending: who gets a number or a boolean need not look for one.
   virtual void Run(MethodFrame& frame, Operand last) const = 0;
 
-  // See Expression; asked of one that is all there is to it.
+  // See Expression; asked of the last one, and the first only of one that is all there is to it.
   virtual bool IsSurelyBoolean(MethodFrame&) const { return false; }
+  virtual OwnedValue AnswerOfFailure(MethodFrame&) const { return {}; }
 
   // Ends an expression or a method.
   static const Instruction* End();
@@ -94,9 +95,7 @@ class ExpressionNode : public CodeNode {
   virtual Operand EvalStep(MethodFrame& frame) const = 0;
   // One that begins an expression with this.
   virtual Instruction& MakeInstruction(CodeTree& tree) const;
-  // What a command that has just failed answered all the same, such as 0 for a document that could
-  // not be opened. Undefined: nothing. Null: it is no command.
-  virtual OwnedValue* AnswerOfFailure(MethodFrame&) const { return nullptr; }
+  virtual OwnedValue AnswerOfFailure(MethodFrame&) const { return {}; }  // see Expression
   // Of a text that stands in the code.
   virtual std::optional<std::string_view> LiteralText() const { return std::nullopt; }
 };
@@ -156,7 +155,6 @@ class Expression {
   double RealOfForm() const { return fReal; }  // what is added, or divided by
 
   const ExpressionNode& Node() const { return *fNode; }
-  const ExpressionNode* NodeIfAny() const { return fForm == kNode ? fNode : nullptr; }
   // Of instructions: the first one, and all of them with another one behind. None have only that.
   Instruction* First() const { return fFirst; }
   Expression FollowedBy(Instruction& instruction) const;
@@ -177,6 +175,14 @@ class Expression {
   // where the outcome doesn't matter.
   bool IsSurelyBoolean(MethodFrame& frame) const {
     return IsInstructions() && fFirst == fEnd && fFirst->IsSurelyBoolean(frame);
+  }
+
+  // What it comes to with that which a command in it has answered although it has just failed, such
+  // as 0 for a document that could not be opened, or true for a semaphore that others may have.
+  // Undefined: nothing. Asked once, while the error is pending.
+  OwnedValue AnswerOfFailure(MethodFrame& frame) const {
+    if (IsInstructions()) return fEnd->AnswerOfFailure(frame);
+    return fForm == kNode && fNode ? fNode->AnswerOfFailure(frame) : OwnedValue();
   }
 
   // For instructions that were made for one form.

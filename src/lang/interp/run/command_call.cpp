@@ -9,6 +9,7 @@
 #include "lang/interp/run/evaluator.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/tokens/command_syntax.h"
+#include "resources/lang/dispatcher_actions.h"
 #include "shell/base/debug_log.h"
 
 namespace zv {
@@ -243,9 +244,10 @@ class CommandCall final : public ExpressionNode {
 
   Operand EvalStep(MethodFrame& frame) const override {
     CommandArgument* const arguments = frame.Arguments(fSite.firstArgument);
-    const int32_t count = ReadArguments(frame, arguments);
     OwnedValue result;
-    if (count < 0) return frame.TakeResult(result, fResult);
+    const int32_t count = ReadArguments(frame, arguments, result);
+    if (count < 0)
+      return result.type == kZvUndefined ? Operand::Undefined() : frame.TakeResult(result, fResult);
 
     CommandParams params = ParamsOf(frame, result, count);
     if (fFunction && !gDebugLogIsOn) [[likely]] {
@@ -257,8 +259,13 @@ class CommandCall final : public ExpressionNode {
     return frame.TakeResult(result, fResult);
   }
 
-  OwnedValue* AnswerOfFailure(MethodFrame& frame) const override {
-    return &frame.LastTemporary(fResult);
+  OwnedValue AnswerOfFailure(MethodFrame& frame) const override {
+    if (CommandNumber{Command()} != kNotCommand) return frame.TakeFailedResult(fResult);
+    if (fSite.written.arguments.size() != 1) return {};
+    OwnedValue answer = fSite.written.arguments[0].value.AnswerOfFailure(frame);
+    if (answer.type != kZvBoolean) return {};
+    answer.boolean = !answer.boolean;
+    return answer;
   }
 
  private:
@@ -271,10 +278,10 @@ class CommandCall final : public ExpressionNode {
             {frame.Arguments(fSite.firstArgument), static_cast<size_t>(count)}};
   }
 
-  // Answers their count; -1: the command doesn't run. Values of the types that the syntax took last
-  // time need not be taken through it again.
-  int32_t ReadArguments(MethodFrame& frame, CommandArgument* arguments) const {
-    if (!fTaken) return ReadBySyntax(frame, 0);
+  // Answers their count; -1: the command doesn't run, and may have a result all the same. Values of
+  // the types that the syntax took last time need not be taken through it again.
+  int32_t ReadArguments(MethodFrame& frame, CommandArgument* arguments, OwnedValue& result) const {
+    if (!fTaken) return ReadBySyntax(frame, 0, result);
     Signature expected = *fTaken;
     CommandArgument* argument = arguments;
     for (const WrittenArgument& written : fSite.written.arguments) {
@@ -283,13 +290,14 @@ class CommandCall final : public ExpressionNode {
       const uint8_t type = argument++->value.type;
       const bool hasFailed = type == kZvUndefined && frame.HasError();
       if (type != static_cast<uint8_t>(expected) || hasFailed)
-        return ReadBySyntax(frame, static_cast<int32_t>(argument - arguments));
+        return ReadBySyntax(frame, static_cast<int32_t>(argument - arguments), result);
       expected >>= 8;
     }
     return static_cast<int32_t>(fSite.written.arguments.size());
   }
 
-  [[gnu::noinline]] int32_t ReadBySyntax(MethodFrame& frame, int32_t evaluated) const {
+  [[gnu::noinline]] int32_t ReadBySyntax(MethodFrame& frame, int32_t evaluated,
+                                         OwnedValue& result) const {
     ArgumentReader reader(fSite, frame, evaluated);
     const bool isRead = reader.Read();
     fTaken = isRead ? reader.SignatureOfValues() : std::nullopt;
@@ -297,8 +305,7 @@ class CommandCall final : public ExpressionNode {
     const auto refusal = gRefusals.find(Command());
     if (refusal != gRefusals.end() && !EndsAllMethods(frame.Error())) {
       reader.PutUndefinedRest();
-      OwnedValue none;
-      CommandParams params = ParamsOf(frame, none, reader.Count());
+      CommandParams params = ParamsOf(frame, result, reader.Count());
       refusal->second(params);
       frame.Resume();
     }

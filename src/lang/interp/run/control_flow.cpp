@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "lang/interp/process/array_element.h"
+#include "lang/interp/process/error_method.h"
 #include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/evaluator.h"
 #include "lang/interp/run/expression_parser.h"
@@ -24,6 +25,8 @@ class TestLine final : public CodeLine {
  public:
   explicit TestLine(int32_t position) : fPosition(position) {}
 
+  Expression condition;  // that has been worked out before it
+
   void Run(MethodFrame& frame, Operand last) const override {
     if (!last.IsBoolean()) [[unlikely]]
       return GoOnWithout(frame);
@@ -32,10 +35,17 @@ class TestLine final : public CodeLine {
   }
 
  private:
-  // What is no boolean leads out of loops.
   [[gnu::noinline]] void GoOnWithout(MethodFrame& frame) const {
-    if (!LenientElementAccess()) frame.Raise(kNotABooleanError, fPosition);
-    GoToUnlessError(kBehind == Behind::kGoesRound ? next : jump, frame);
+    GoToUnlessError(HoldsWithout(frame) ? next : jump, frame);
+  }
+  // What is no boolean leads out of loops. Where a command has failed, and an error method lets the
+  // lines go on, its answer counts: a semaphore that can't be had isn't free.
+  [[gnu::noinline]] bool HoldsWithout(MethodFrame& frame) const {
+    if (!frame.HasError() && !LenientElementAccess()) frame.Raise(kNotABooleanError, fPosition);
+    if (!frame.HasError() || !HasErrorMethod()) return kBehind == Behind::kGoesRound;
+    --gRoundsUntilYield;
+    const OwnedValue answer = condition.AnswerOfFailure(frame);
+    return answer.type == kZvBoolean ? answer.boolean : kBehind == Behind::kGoesRound;
   }
 
   const int32_t fPosition;
@@ -253,13 +263,15 @@ template <Behind kBehind = Behind::kGoesOn>
 CodeLine* ConditionLine(CodeTree& tree, const Term& condition, int32_t position) {
   auto* line = tree.Make<TestLine<kBehind>>(position);
   if (kBehind == Behind::kGoesRound || !condition.operation) {
-    line->BeginWith(Loaded(tree, condition.Value(tree)));
+    line->condition = condition.Value(tree);
+    line->BeginWith(Loaded(tree, line->condition));
     return line;
   }
   BinaryOperation operation = *condition.operation;
   const Expression left = operation.left;
   const Expression before = TakeLeftOperand(tree, operation);
   Instruction& general = OperatorInstruction(tree, operation);
+  line->condition = {general, general};
   general.next = line;
   line->first = before.FollowedBy(general).First();
   // The quick test replaces the operator, or all of it, when the left operand is at hand that way.

@@ -82,6 +82,33 @@ class Operator : public Instruction {
     GoOn(frame, CombineBehind(Left(frame, last), frame));
   }
 
+  // Only of conditions: a sum or a path would be a wrong one.
+  OwnedValue AnswerOfFailure(MethodFrame& frame) const override {
+    const uint8_t code = fOperation.code;
+    const bool isLogical = code == kAnd || code == kOr;
+    if (!isLogical && !IsComparison(code)) return {};
+    OwnedValue left = fOperation.before.AnswerOfFailure(frame);
+    OwnedValue right = fOperation.right.AnswerOfFailure(frame);
+    const bool isLeft = left.type != kZvUndefined;
+    OwnedValue& answer = isLeft ? left : right;
+    if (answer.type == kZvUndefined) return {};
+    if (isLogical && answer.type == kZvBoolean && answer.boolean == (code == kOr))
+      return std::move(answer);  // whatever the other one is
+
+    // It isn't worked out when that would run other code, or have done so already.
+    const bool isKnown = isLeft ? !fOperation.rightCallsOut : fOperation.left.IsAtHand();
+    if (!isKnown) return {};
+    const int16_t error = std::exchange(frame.Error(), int16_t{0});
+    const Operand other = (isLeft ? fOperation.right : fOperation.left).EvalStep(frame);
+    const OperandValue known(other);
+    const TypedValue *first = &answer, *second = &known;
+    if (!isLeft) std::swap(first, second);
+    OwnedValue result;
+    if (ApplyBinaryOperator(*first, *second, code, result) != 0) MakeUndefined(result);
+    frame.Error() = error;
+    return result;
+  }
+
  protected:
   Operand Left(MethodFrame& frame, Operand last) const {
     return fOperation.left.GetForm() == Expression::kLast ? last : fOperation.left.EvalStep(frame);
@@ -392,7 +419,8 @@ Expression Loaded(CodeTree& tree, const Expression& value) {
 Expression TakeLeftOperand(CodeTree& tree, BinaryOperation& operation) {
   const bool isAtHand = operation.left.IsAtHand() && !operation.left.ConstantReal();
   if (isAtHand) return {};
-  return Loaded(tree, std::exchange(operation.left, Expression::OfLast()));
+  operation.before = Loaded(tree, std::exchange(operation.left, Expression::OfLast()));
+  return operation.before;
 }
 
 Instruction& OperatorInstruction(CodeTree& tree, const BinaryOperation& operation) {

@@ -19,6 +19,7 @@ struct BinaryOperation {
   uint8_t code = kMultiply;    // OperatorCode
   bool rightCallsOut = false;  // other code can run meanwhile, and change what the left one borrows
   int32_t position = 0;
+  Expression before = {};  // what comes to the left one, where that isn't at hand
 };
 Expression OperatorExpression(CodeTree& tree, BinaryOperation operation);
 // The same in two steps: the instructions that work out the left operand, if it isn't at hand, and

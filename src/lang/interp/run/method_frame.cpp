@@ -130,6 +130,7 @@ Operand MethodFrame::Keep(Operand operand, int32_t temporary) {
 Operand MethodFrame::TakeOtherResult(OwnedValue& value, int32_t temporary) {
   if (HasError()) {
     Temporary(temporary) = std::move(value);
+    fFailed = temporary;
     return Operand::Undefined();
   }
   const Operand result = Operand::Temporary(value);

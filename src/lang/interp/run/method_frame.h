@@ -90,9 +90,15 @@ class MethodFrame {
   // A borrowed operand as a copy, which other code can't change.
   Operand Keep(Operand operand, int32_t temporary);
   // What a call comes to; the value is undefined then. Only a result that doesn't fit into an
-  // operand needs the temporary. There, too, lies what a call came to that has failed.
+  // operand needs the temporary.
   Operand TakeResult(OwnedValue& value, int32_t temporary);
   OwnedValue& LastTemporary(int32_t index) { return fTemporaries[index]; }
+  // There, too, lies what a call came to that has failed, until the method goes on. Undefined: it
+  // was another one.
+  OwnedValue TakeFailedResult(int32_t temporary) {
+    return fFailed == temporary ? std::move(fTemporaries[temporary]) : OwnedValue();
+  }
+  void ForgetFailure() { fFailed = kNone; }
   CommandArgument* Arguments(int32_t first) { return fArguments.data() + first; }
   CountedLoop& Loop(int32_t index) { return fLoops[index]; }
 
@@ -138,8 +144,10 @@ class MethodFrame {
   uint32_t fRemovals = 0;
   const VZvVariables* fProcessVariables = nullptr;
 
+  static constexpr int32_t kNone = -1;
   std::vector<OwnedValue> fTemporaries;
   bool fUsesTemporaries = false;
+  int32_t fFailed = kNone;  // the temporary of the call that has
   std::vector<CommandArgument> fArguments;
   std::vector<CountedLoop> fLoops;
 };

@@ -23,6 +23,7 @@ namespace zv {
 namespace {
 
 void RecoverFromError(MethodFrame& frame) {
+  frame.ForgetFailure();
   const int16_t error = frame.Error();
   if (!EndsAllMethods(error) && error != kShownError && HasErrorMethod()) {
     if (error == kMemoryLowError) SetStackReserveInUse(true);
