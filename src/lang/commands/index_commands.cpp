@@ -9,9 +9,11 @@
 #include "data/records/record_errors.h"
 #include "data/records/relations.h"
 #include "data/structure/tables.h"
+#include "lang/commands/table_args.h"
 #include "lang/interp/process/array_element.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/run/command_call.h"
 #include "lang/interp/run/target_args.h"
 #include "lang/interp/values/field_value.h"
 #include "net/link/keep_alive.h"
@@ -79,10 +81,12 @@ bool FitsArray(uint8_t field, uint8_t array) {
 
 void QueryByArray(CommandParams& params) {
   const IndexedField field = ArgIndexedField(params);
-  if (!field) return;
+  if (!field) return FindNone(params);
   OwnedValue values = GetArgumentValue(params, 2);
-  if (!FitsArray(field.place.definition.Field(field.place.field).type, values.type))
-    return RaiseError(params, kElementTypeError);
+  if (!FitsArray(field.place.definition.Field(field.place.field).type, values.type)) {
+    RaiseError(params, kElementTypeError);
+    return FindNone(params);
+  }
   const ZvFieldReference reference = MakeFieldReference(field.place.definition, field.place.field);
   SetOK(QueryWithArray(reference, values));
 }
@@ -131,6 +135,7 @@ void SelectLogFile(CommandParams& params) {
 void InstallIndexCommands() {
   RegisterCommand(kFindKeyCommand, FindKey);
   RegisterCommand(kQueryByArrayCommand, QueryByArray);
+  RegisterRefusal(kQueryByArrayCommand, FindNone);
   RegisterCommand(kSetIndexCommand, SetIndex);
   RegisterCommand(kSelectLogFileCommand, SelectLogFile);
 }

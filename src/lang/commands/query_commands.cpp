@@ -371,20 +371,12 @@ void AskForIndexedValues(CommandParams& params) {
   GoToFirstRecord(*state);
 }
 
-void FailSearchByIndex(CommandParams& params) {
-  if (TableState* state = StateOfTable(TableOfField(params, 1))) {
-    EndFailedQuery(state->table);
-    GoToFirstRecord(*state);
-  }
-  SetOK(false);
-}
-
 void SearchByIndex(CommandParams& params) {
   if (params.Count() == 0) return AskForIndexedValues(params);
   IndexSearch search(params);
   if (const int16_t error = search.Read()) {
-    Refuse(params, error);
-    return FailSearchByIndex(params);
+    RaiseError(params, error);
+    return FindNone(params);
   }
   TableState* state = StateOfTable(search.Table());
   if (!state) return Refuse(params, kNoTableError);
@@ -448,7 +440,7 @@ void InstallQueryCommands() {
   RegisterCommand(kLimitQueriesCommand, SetLimit);
   RegisterRefusal(kQueryCommand, QueryWithoutArguments);
   RegisterRefusal(kQuerySelectionCommand, QueryWithoutArguments);
-  RegisterRefusal(kSearchByIndexCommand, FailSearchByIndex);
+  RegisterRefusal(kSearchByIndexCommand, FindNone);
 }
 
 }  // namespace zv

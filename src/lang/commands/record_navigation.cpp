@@ -13,6 +13,7 @@
 #include "data/structure/tables.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/run/command_call.h"
 #include "lang/interp/scheduler/record_locks.h"
 #include "lang/interp/values/field_value.h"
 #include "resources/lang/record_navigation.h"
@@ -144,12 +145,12 @@ void GoToRecord(CommandParams& params) {
   UnloadCurrentRecord(table);
   RefreshTableCounts(table);
   state->position = 0;
-  if (!IsRecordNumber(record, *state))
-    return FailRecord(kRecordNotRead, kNoSuchRecord, table, record);
-  LoadRecord(record, table);
+  const bool exists = IsRecordNumber(record, *state);
+  if (exists) LoadRecord(record, table);
   if (state->isLoaded) return SelectOneRecord(table, record);
   SetSelectionSize(table, 0);
   UnloadCurrentRecord(table);
+  if (!exists) FailRecord(kRecordNotRead, kNoSuchRecord, table, record);
 }
 
 void GoToSelectedRecord(CommandParams& params) {
@@ -159,6 +160,11 @@ void GoToSelectedRecord(CommandParams& params) {
   const int32_t place = ArgLongint(params, next);
   const bool exists = place >= 1 && place <= state->selectionCount;
   MoveToPosition(*state, place == 0 ? -1 : exists ? place - 1 : state->position);
+}
+
+void GoToNoRecord(CommandParams& params) {
+  if (TableState* state = StateOfTable(ArgLeadingTable(params).table)) MoveToPosition(*state, -1);
+  SetOK(false);
 }
 
 // As it was when the record was loaded.
@@ -211,6 +217,8 @@ void InstallRecordNavigation() {
   RegisterCommand(kDuplicateRecordCommand, OnTable<DuplicateRecord>);
   RegisterCommand(kGoToRecordCommand, GoToRecord);
   RegisterCommand(kGoToSelectedRecordCommand, GoToSelectedRecord);
+  RegisterRefusal(kGoToRecordCommand, SelectNoneOfTable);
+  RegisterRefusal(kGoToSelectedRecordCommand, GoToNoRecord);
   RegisterCommand(kOldValueCommand, OldValue);
   RegisterCommand(kUnlockRecordsCommand, UnlockRecords);
 }

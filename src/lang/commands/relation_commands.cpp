@@ -64,19 +64,20 @@ using ReadField = void (*)(TableDefinition, RecordBuffer*, int16_t, TypedValue&)
 
 // --- From many to one ---
 
-// Loads the table's record again, with all that its relations lead to.
+// Loads all that the relations of the table's record lead to. Without a record, that is nothing.
 void FollowFromTable(const CommandParams& params, FollowRelations follow) {
   const TableState* state = ArgTableState(params);
   if (!state) return;
   LoadRecord(kKeepRecord, state->table, follow);
-  if (!state->isLoaded) return;
   FormulaNeeds related;
   if (follow.oneToMany) FormulaRecords::AddRelated(state->table, {.oneToMany = true}, related);
   const TableDefinition table = GetTable(state->table);
   for (int16_t field = 1; follow.manyToOne && field <= table.FieldCount(); ++field)
     if (table.Field(field).RelatesToRecord() && IsFieldFlagged(table, field))
       related.fields.push_back({table.Field(field).related.table, 0});
-  TellIfAllAreRefused(params, related.fields);
+  if (state->isLoaded) return TellIfAllAreRefused(params, related.fields);
+  for (const TableField& one : related.fields)
+    if (one.table != state->table) GotoRecordNumber(kNoRecord, one.table, true);
 }
 
 // True: the user may not read the table. No record of it is current then.
@@ -100,10 +101,20 @@ int16_t ArgChoiceField(const CommandParams& params, int16_t table) {
   return -1;
 }
 
+// The same where its related record will be current. Without a record that relates, none is.
+RecordField ArgFollowedField(const CommandParams& params) {
+  if (const RecordField field = ArgRelatingField(params)) return field;
+  const ZvFieldReference& reference = params.args[0].field;
+  const FieldPlace place = ResolveFieldToken(reference, StatementTable(params));
+  if (place && place.definition.Field(place.field).RelatesToRecord())
+    GotoRecordNumber(kNoRecord, place.definition.Field(place.field).related.table, true);
+  return {};
+}
+
 template <ReadField kRead>
 void RelateOne(CommandParams& params) {
   if (!NamesField(params)) return FollowFromTable(params, {.manyToOne = true});
-  const RecordField field = ArgRelatingField(params);
+  const RecordField field = ArgFollowedField(params);
   if (!field) return;
   const FieldRecord relation = field.definition.Field(field.field);
   if (relation.relatedDepth > 0) {
@@ -155,7 +166,7 @@ void CreateRelated(const TypedValue& value, const RelatedField& related) {
 }
 
 void RelateOrCreate(CommandParams& params) {
-  const RecordField field = ArgRelatingField(params);
+  const RecordField field = ArgFollowedField(params);
   if (!field) return;
   const FieldRecord relation = field.definition.Field(field.field);
   TypedValue value;
@@ -196,14 +207,18 @@ RelationSource FindNamingField(TableDefinition definition, int16_t table, int16_
   return {};
 }
 
-// Answers the fields by which it has looked for records.
-std::vector<TableField> SelectMany(int16_t table, int16_t field, const TypedValue& value) {
+// Answers the fields by which it has looked for records. Null: there is no value to look for, and
+// so no record has it.
+std::vector<TableField> SelectMany(int16_t table, int16_t field, const TypedValue* value) {
   std::vector<TableField> related;
   for (int16_t other = 1; other <= CountTables(); ++other) {
     const RelationSource source = FindNamingField(GetTable(other), table, field);
     TableState* state = StateOfTable(other);
     if (!source || !state) continue;
-    std::ignore = SelectRecordsByValue(other, source, value);  // OK tells
+    if (value)
+      std::ignore = SelectRecordsByValue(other, source, *value);  // OK tells
+    else
+      SetSelectionSize(other, 0);
     GoToFirstRecord(*state);
     related.push_back({other, source.field});
   }
@@ -221,12 +236,15 @@ void RelateManyToTable(const CommandParams& params) {
 template <ReadField kRead>
 void RelateMany(CommandParams& params) {
   if (!NamesField(params)) return RelateManyToTable(params);
-  const RecordField field = ResolveFieldReference(params.args[0].field, StatementTable(params));
-  if (!field || !field.buffer || !IsIndexableType(field.definition.Field(field.field).type)) return;
-  if (field.definition->number == 0) return;  // nothing relates to fields of subtables this way
+  const FieldPlace place = ResolveFieldToken(params.args[0].field, StatementTable(params));
+  if (!place || !IsIndexableType(place.definition.Field(place.field).type)) return;
+  const int16_t table = place.definition->number;
+  if (table == 0) return;  // nothing relates to fields of subtables this way
+  RecordBuffer* const buffer = GetCurrentRecordBuffer(place.definition);
   TypedValue value;
-  kRead(field.definition, field.buffer, field.field, value);
-  TellIfAllAreRefused(params, SelectMany(field.definition->number, field.field, value));
+  if (buffer) kRead(place.definition, buffer, place.field, value);
+  const std::vector<TableField> related = SelectMany(table, place.field, buffer ? &value : nullptr);
+  if (buffer) TellIfAllAreRefused(params, related);
 }
 
 // --- Relations that follow by themselves ---

@@ -89,14 +89,10 @@ PStr<80> ArgOptionalName(const CommandParams& params, int n) {
   return HasStar(params, n) ? PStr<80>() : GetValueText80(ArgValue(params, n));
 }
 
-// After a wrong argument. Whoever goes on would take the records from before for those that he has
-// asked for.
+// After a wrong argument.
 void TakeNone(TableState& state, RecordNumberTarget target, PView name) {
   switch (target) {
-    case RecordNumberTarget::kSelection:
-      EndFailedSearch(state.table);
-      GoToFirstRecord(state);
-      break;
+    case RecordNumberTarget::kSelection: return SelectNone(state);
     case RecordNumberTarget::kSet: std::ignore = ClearNamedSet(name); break;
     case RecordNumberTarget::kNamedSelection: std::ignore = ClearNamedSelection(name); break;
   }
@@ -271,17 +267,6 @@ void ScanIndex(CommandParams& params) {
   SetOK(error == 0);
 }
 
-void SelectNoneByIndex(CommandParams& params) {
-  const bool isField = params.args[0].kind == CommandArgument::kField;
-  if (TableState* state = isField ? StateOfTable(TableOfPair(params, 1)) : nullptr)
-    TakeNone(*state, RecordNumberTarget::kSelection, {});
-}
-
-void ReduceToNone(CommandParams& params) {
-  if (TableState* state = StateOfTable(ArgLeadingTable(params).table))
-    TakeNone(*state, RecordNumberTarget::kSelection, {});
-}
-
 // --- Selections of related tables ---
 
 void RelateByField(CommandParams& params) {
@@ -291,7 +276,7 @@ void RelateByField(CommandParams& params) {
   const bool isOfSubtable = params.args[0].field.depth > 0;
   if (isOfSubtable || !place.definition.Field(place.field).HasRelation()) {
     RaiseError(params, isOfSubtable ? kSubtableError : kNoRelationError);
-    return TakeNone(*state, RecordNumberTarget::kSelection, {});
+    return SelectNone(*state);
   }
   SetOK(RelateSelection(state->table, place.field));
   GoToFirstRecord(*state);
@@ -321,8 +306,10 @@ void InstallSelectionCommands() {
   RegisterCommand(kFieldsToArraysCommand, FieldsToArrays);
   RegisterCommand(kFieldRangeToArraysCommand, RangeToArrays);
   RegisterCommand(kArraysToFieldsCommand, ArraysToFields);
-  RegisterRefusal(kScanIndexCommand, SelectNoneByIndex);
-  RegisterRefusal(kReduceSelectionCommand, ReduceToNone);
+  for (const CommandNumber command :
+       {kScanIndexCommand, kReduceSelectionCommand, kArrayToSelectionCommand,
+        kRelateSelectionCommand, kProjectSelectionCommand})
+    RegisterRefusal(command, SelectNoneOfTable);
 }
 
 }  // namespace zv

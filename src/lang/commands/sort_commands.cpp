@@ -9,6 +9,7 @@
 #include "lang/commands/formula_fields.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/run/command_call.h"
 #include "lang/tokens/token_stream.h"
 #include "net/link/language_host.h"
 #include "net/link/process_status.h"
@@ -61,8 +62,8 @@ void OrderByFields(CommandParams& params) {
     const bool ascending = !HasMark(params, n + 1, kLessThan);
     if (const int16_t error = AddField(*state, table, argument.field.field, ascending)) {
       ClearSortCriteria(state->table);
-      SetOK(false);
-      return RaiseError(params, error);
+      RaiseError(params, error);
+      return SelectNone(*state);
     }
   }
   if (!state) state = StateOfTable(ArgTableOrDefault(params, 0));
@@ -140,6 +141,8 @@ void OrderByIndex(CommandParams& params) {
 void InstallSortCommands() {
   gLanguageHost.NeedsOfFormula = NeedsOfFormula;
   RegisterCommand(kOrderByCommand, OrderByFields);
+  RegisterRefusal(kOrderByCommand, SelectNoneOfTable);
+  RegisterRefusal(kOrderByIndexCommand, SelectNoneOfTable);
   RegisterCommand(kOrderByIndexCommand, OrderByIndex);
   RegisterCommand(kOrderByFormulaOnServerCommand, RefuseOrderByFormula);
   RegisterCommand(kOrderByFormulaCommand, OrderByFormula);

@@ -1,9 +1,23 @@
 #include "lang/commands/table_args.h"
 
+#include "data/records/query_run.h"
+#include "data/records/record_errors.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/command_args.h"
 
 namespace zv {
+namespace {
+
+// Null: there is none.
+TableState* StateOfFirstArgument(const CommandParams& params) {
+  const int16_t table = ArgTable(params, 1);
+  const bool isField = HasArg(params, 1) && params.args[0].kind == CommandArgument::kField;
+  if (table != 0 || !isField) return StateOfTable(table ? table : ArgTableOrDefault(params));
+  const TableDefinition ofStatement = StatementTable(params);
+  return ofStatement ? StateOfTable(ofStatement->number) : nullptr;
+}
+
+}  // namespace
 
 int16_t ArgTableOrDefault(const CommandParams& params, int n) {
   if (const int16_t table = ArgTable(params, n)) return table;
@@ -22,5 +36,24 @@ LeadingTable ArgLeadingTable(const CommandParams& params) {
 }
 
 void GoToFirstRecord(TableState& state) { MoveToPosition(state, 0); }
+
+void SelectNone(TableState& state) {
+  EndFailedSearch(state.table);
+  GoToFirstRecord(state);
+  SetOK(false);
+}
+
+void SelectNoneOfTable(CommandParams& params) {
+  TableState* state = StateOfFirstArgument(params);
+  state ? SelectNone(*state) : SetOK(false);
+}
+
+void FindNone(CommandParams& params) {
+  if (TableState* state = StateOfFirstArgument(params)) {
+    EndFailedQuery(state->table);
+    GoToFirstRecord(*state);
+  }
+  SetOK(false);
+}
 
 }  // namespace zv

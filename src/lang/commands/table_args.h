@@ -24,4 +24,12 @@ LeadingTable ArgLeadingTable(const CommandParams& params);
 // After a command that left another selection, or another order.
 void GoToFirstRecord(TableState& state);
 
+// Where the arguments are wrong, or can't be had. Whoever goes on would take the records from before
+// for those that he has asked for. OK is 0.
+void SelectNone(TableState& state);
+// The same in the table that the first argument names, or whose field it is, for RegisterRefusal.
+void SelectNoneOfTable(CommandParams& params);
+// Of queries, whose result may go elsewhere.
+void FindNone(CommandParams& params);
+
 }  // namespace zv

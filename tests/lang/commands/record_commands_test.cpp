@@ -205,7 +205,7 @@ TEST_F(RecordCommandsTest, OrderByFields) {
   EXPECT_EQ(editors, 0) << "the error is enough";
   gDataHost = {};
 
-  Run("Order by index([Firms]Name;<)\na:=OK");
+  Run("Select all records\nOrder by index([Firms]Name;<)\na:=OK");
   EXPECT_EQ(Number("a"), 1);
   EXPECT_EQ(Name(), "Rio");
   Run("Order by index([Firms]Turnover)\na:=OK");

@@ -183,6 +183,12 @@ TEST_F(WrongArgumentsTest, SelectNothing) {
                {"Scan index([Firms]ID;unset)", 59},
                {"Reduce selection([Firms];unset)", 59},
                {"Relate selection([Firms]Name)", 63},
+               {"Go to record([Firms];900)", -10503},
+               {"Go to record([Firms];unset)", 59},
+               {"Query by array([Firms]Turnover;texts)", 19},
+               {"Query by array([Firms]ID;texts)", 54},
+               {"Order by([Firms]Notes;>)", 10},
+               {"Order by([Firms]ID;unset)", 59},
                {"Scan index([Firms]ID;-1)", 0},
                {"Array to selection([Firms];wrong)", -10503},
                {"Array to selection([Firms];texts)", 54}};
@@ -200,6 +206,14 @@ TEST_F(WrongArgumentsTest, SelectNothing) {
     EXPECT_EQ(Number("left"), 3);
     EXPECT_EQ(Number("next"), 2);
   }
+}
+
+TEST_F(WrongArgumentsTest, LeaveNoRecordCurrent) {
+  Run("Set error method(\"Take it\")\nSelect all records([Firms])\n"
+      "Go to selected record([Firms];unset)\nisOK:=OK\nrecord:=Record number([Firms])");
+  EXPECT_EQ(Number("error"), 59);
+  EXPECT_EQ(Number("isOK"), 0);
+  EXPECT_EQ(Number("record"), -1);
 }
 
 TEST_F(WrongArgumentsTest, LeaveNothingInSets) {

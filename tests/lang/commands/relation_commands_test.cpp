@@ -44,6 +44,26 @@ TEST_F(RelationCommandsTest, LeadToManyRecords) {
   EXPECT_EQ(NameOf("People"), "Ann");
 }
 
+// The next line would change those that belong to another record.
+TEST_F(RelationCommandsTest, LeadNowhereWithoutARecord) {
+  for (const char* line :
+       {"Relate many([Firms]ID)", "Relate many by old value([Firms]ID)", "Relate many([Firms])"}) {
+    Run("Select all records([People])\nUnload record([Firms])\n" + std::string(line));
+    EXPECT_EQ(Evaluate("Records in selection([People])"), 0) << line;
+    EXPECT_EQ(Evaluate("Record number([People])"), -1) << line;
+  }
+  for (const char* line : {"Relate one([People]Firm)", "Relate one by old value([People]Firm)",
+                           "Relate one or create([People]Firm)", "Relate one([People])"}) {
+    Run("Select all records([Firms])\nUnload record([People])\n" + std::string(line));
+    EXPECT_EQ(Evaluate("Record number([Firms])"), -1) << line;
+    EXPECT_EQ(Evaluate("Records in table([Firms])"), 3) << line;
+  }
+  Run("Set index([People]Firm;True)\nCreate record([Firms])\n[Firms]ID:=3\nRelate many([Firms]ID)");
+  EXPECT_EQ(NameOf("People"), "Cid");
+  Run("Create record([People])\n[People]Firm:=3\nRelate one([People]Firm)");
+  EXPECT_EQ(NameOf("Firms"), "Oslo");
+}
+
 TEST_F(RelationCommandsTest, FollowByThemselvesAsAsked) {
   Run("Get relation status([People]Firm;one;many)\nGet relation status([People]Firm;now;later;*)");
   EXPECT_EQ(Evaluate("one"), 1);

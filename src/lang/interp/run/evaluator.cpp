@@ -82,7 +82,7 @@ class Operator : public Instruction {
     GoOn(frame, CombineBehind(Left(frame, last), frame));
   }
 
-  // Only of conditions: a sum or a path would be a wrong one.
+  // Only of conditions: a sum, or what a number below 0 is compared with, would mislead.
   OwnedValue AnswerOfFailure(MethodFrame& frame) const override {
     const uint8_t code = fOperation.code;
     const bool isLogical = code == kAnd || code == kOr;
@@ -91,8 +91,8 @@ class Operator : public Instruction {
     OwnedValue right = fOperation.right.AnswerOfFailure(frame);
     const bool isLeft = left.type != kZvUndefined;
     OwnedValue& answer = isLeft ? left : right;
-    if (answer.type == kZvUndefined) return {};
-    if (isLogical && answer.type == kZvBoolean && answer.boolean == (code == kOr))
+    if (answer.type != kZvBoolean) return {};
+    if (isLogical && answer.boolean == (code == kOr))
       return std::move(answer);  // whatever the other one is
 
     // It isn't worked out when that would run other code, or have done so already.
