@@ -119,6 +119,29 @@ bool ForEachRelatedRecord(int16_t table, const auto& visit) {
   return VisitRelated(table, visited, visit);
 }
 
+// Else a record would be stored, and those that belong to it wouldn't. The user or the method is
+// told.
+bool MayStoreRelated(int16_t table) {
+  if (const TableState* held = FindHeldRelatedRecord(table)) {
+    FailRecord(kRecordNotSaved, ServerResult::kRecordInUse, held->table, held->record);
+    return false;
+  }
+  const auto mayStore = [](int16_t related, int32_t record) {
+    const bool isNew = record == kNewRecord;
+    if (MayAccessRecords(related, isNew ? RecordAccess::kCreate : RecordAccess::kModify))
+      return true;
+    FailRecord(isNew ? kRecordNotCreated : kRecordNotModified, kAccessRefusedError, related);
+    return false;
+  };
+  return ForEachRelatedRecord(table,
+                              [&](const TableState& state) {
+                                return !state.isModified || mayStore(state.table, state.record);
+                              }) &&
+         std::ranges::all_of(gRecordHost.Current().leftChanged, [&](const LeftRecord& one) {
+           return mayStore(one.table, one.record.record);
+         });
+}
+
 bool IsStillCurrent(const TableState& state, const RecordBuffer* buffer, int32_t record) {
   return state.isLoaded && state.buffer.get() == buffer && state.record == record;
 }
@@ -205,7 +228,9 @@ bool SaveCurrentRecordAndRelated(int16_t table, const std::function<bool()>& val
   const RecordBuffer* buffer = state->buffer.get();
   const int32_t record = state->record;
   if (validate && !validate()) return false;
-  if (!IsStillCurrent(*state, buffer, record) || !SaveLoadedRecord(*state)) return false;
+  if (!IsStillCurrent(*state, buffer, record) || (related && !MayStoreRelated(table)) ||
+      !SaveLoadedRecord(*state))
+    return false;
   return !related || SaveRelatedRecords(table);
 }
 
@@ -233,11 +258,8 @@ const TableState* FindHeldRelatedRecord(int16_t table) {
 }
 
 bool SaveRelatedRecords(int16_t table) {
-  if (const TableState* held = FindHeldRelatedRecord(table)) {
-    FailRecord(kRecordNotSaved, ServerResult::kRecordInUse, held->table, held->record);
-    return false;
-  }
-  return ForEachRelatedRecord(
+  return MayStoreRelated(table) &&
+         ForEachRelatedRecord(
              table,
              [](TableState& state) { return !state.isModified || SaveLoadedRecord(state); }) &&
          SaveLeftRecords();

@@ -4,6 +4,7 @@
 
 #include "lang/interp/process/array_element.h"
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/run/command_call.h"
 #include "lang/interp/run/target_args.h"
 #include "lang/tokens/token_stream.h"
 #include "lang/values/multi_sort.h"
@@ -147,12 +148,13 @@ bool CanHold(uint8_t arrayType, uint8_t type) {
 }
 
 void SearchArray(CommandParams& params, bool counts) {
+  AnswerNone(params);
   const TypedValue* array = ArgArray(params, 1, TargetUse::kRead);
   if (!array) return;
   const TypedValue& value = ArgValue(params, 2);
   if (!CanHold(array->type, value.type)) return RaiseError(params, kElementTypeError);
   const int32_t start = HasArg(params, 3) ? ArgLongint(params, 3) : 1;
-  if (start < 0) return SetResultNumber(params, -1);
+  if (start < 0) return;
   int32_t count = 0;
   const int32_t place = FindInArray(*array, value, start, counts ? &count : nullptr);
   SetResultNumber(params, counts ? count : place);
@@ -290,6 +292,8 @@ void InstallArrayCommands() {
   RegisterCommand(kSortArraysByKeysCommand, SortByKeys);
   RegisterFunction(kCountInArrayCommand, CountElements);
   RegisterCommand(kAppendToArrayCommand, AppendElement);
+  RegisterRefusal(kFindInArrayCommand, AnswerNone);
+  RegisterRefusal(kCountInArrayCommand, AnswerNone);
 }
 
 }  // namespace zv

@@ -134,6 +134,7 @@ void SelectLogFile(CommandParams& params) {
 
 void InstallIndexCommands() {
   RegisterCommand(kFindKeyCommand, FindKey);
+  RegisterRefusal(kFindKeyCommand, AnswerNone);
   RegisterCommand(kQueryByArrayCommand, QueryByArray);
   RegisterRefusal(kQueryByArrayCommand, FindNone);
   RegisterCommand(kSetIndexCommand, SetIndex);

@@ -7,6 +7,7 @@
 #include "lang/commands/table_args.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/run/command_call.h"
 #include "lang/interp/run/target_args.h"
 #include "lang/values/array_value.h"
 #include "net/link/request_link.h"
@@ -139,6 +140,7 @@ void InstallSetCommands() {
   RegisterCommand(kDifferenceCommand, Combine<SetOperation::kDifference>);
   RegisterCommand(kCopySetCommand, CopyWholeSet);
   RegisterCommand(kRecordsInSetCommand, RecordsInSet);
+  RegisterRefusal(kRecordsInSetCommand, AnswerNone);
   RegisterCommand(kIsInSetCommand, IsInSet);
   RegisterCommand(kSetToArrayCommand, SetToArray);
   RegisterCommand(kNameHighlightedRecordsCommand, NameHighlighted);

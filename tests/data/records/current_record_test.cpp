@@ -1,5 +1,6 @@
 #include "data/records/current_record.h"
 
+#include <fstream>
 #include <tuple>
 
 #include "data/records/auto_relations.h"
@@ -428,6 +429,33 @@ TEST_F(CurrentRecordTest, SavesThatFailLeaveEverythingForAnotherTry) {
   SetLongint(kFirms, 1, 2);
   EXPECT_FALSE(SaveCurrentRecord(kFirms));
   EXPECT_TRUE(State(kFirms).buffer->isNew);
+}
+
+// The user may look at firms, but not change them.
+class FirmsToLookAtTest : public RecordsTest {
+ protected:
+  FirmsToLookAtTest() : RecordsTest(WithRights()) {}
+
+ private:
+  static std::string WithRights() {
+    std::ofstream(TestHomeFolder() + "/firms.csv") << kFirmsData;
+    std::ofstream(TestHomeFolder() + "/people.csv") << kPeopleData;
+    std::string text = kDatabase;
+    text.insert(text.find("table 2"), "  access change 1\n");
+    return text;
+  }
+};
+
+TEST_F(FirmsToLookAtTest, RecordsAreSavedWithAllThatBelongsToThemOrNotAtAll) {
+  gUserHost.BelongsToGroup = [](int16_t group) { return group != 1; };
+  LoadRecord(0, kPeople, {.manyToOne = true});
+  SetAlpha(kPeople, 3, "Anna");
+  SetAlpha(kFirms, 2, "Lima");
+  EXPECT_FALSE(SaveCurrentRecordAndRelated(kPeople, {}, true));
+  EXPECT_EQ(gReports, (std::vector<std::pair<int16_t, int16_t>>{{67, -9991}}));
+  UnloadCurrentRecord(kPeople);
+  LoadRecord(0, kPeople);
+  EXPECT_EQ(Text(kPeople, 3), "Ann");
 }
 
 TEST_F(CurrentRecordTest, NothingIsPushedWithoutMemoryForTheCopy) {

@@ -216,6 +216,19 @@ TEST_F(WrongArgumentsTest, LeaveNoRecordCurrent) {
   EXPECT_EQ(Number("record"), -1);
 }
 
+// A method goes on with the place that it has been told.
+TEST_F(WrongArgumentsTest, LeaveNoPlaceFromBefore) {
+  Run("Set error method(\"Take it\")\nDeclare text array(names;3)\nkey:=unset");
+  for (const std::string search :
+       {"Find in array(names;unset)", "Find in array(names;5)", "Find in array(unset;5)",
+        "Count in array(names;unset)", "Find key([Firms]ID;key)", "Records in set(unset)",
+        "Test path(unset)"}) {
+    Run("error:=0\nplace:=2\nplace:=" + search);
+    EXPECT_NE(Number("error"), 0) << search;
+    EXPECT_EQ(Number("place"), -1) << search;
+  }
+}
+
 TEST_F(WrongArgumentsTest, LeaveNothingInSets) {
   Run("Set error method(\"Take it\")\nDeclare longint array(wrong;1)\nwrong{1}:=900\n"
       "Declare text array(texts;1)");

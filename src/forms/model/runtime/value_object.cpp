@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/records/formula_records.h"
 #include "data/records/table_state.h"
 #include "data/structure/structure_prefs.h"
 #include "data/structure/tables.h"
@@ -25,11 +26,23 @@
 namespace zv {
 namespace {
 
+bool IsRelatedTo(TableDefinition table, TableDefinition from) {
+  FormulaNeeds related;
+  FormulaRecords::AddRelated(from->number, {.manyToOne = true}, related);
+  return std::ranges::count(related.fields, table->number, &TableField::table) > 0;
+}
+
 bool IsRecordLocked(EntryHost& host, TableDefinition table) {
   const StructurePrefs* prefs = GetStructurePrefs();
   if (host.IsLocked() && !(prefs && prefs->entersLockedRecords)) return true;
   const TableState* state = StateOfTable(table->number);
-  return table != host.Context().GetTable() && state && state->lockedByOther;
+  const TableDefinition own = host.Context().GetTable();
+  if (table == own || !state) return false;
+  // The form couldn't be saved any more. Rows of its lists have rules of their own.
+  const bool isNew = state->record == kNewRecord;
+  const bool mayStore =
+      MayAccessRecords(table->number, isNew ? RecordAccess::kCreate : RecordAccess::kModify);
+  return state->lockedByOther || (!mayStore && IsRelatedTo(table, own));
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include <map>
 #include <optional>
 
+#include "lang/interp/run/command_args.h"
 #include "lang/interp/run/evaluator.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/tokens/command_syntax.h"
@@ -332,6 +333,8 @@ void KeepValues(CodeTree& tree, WrittenCall& call) {
 void RegisterRefusal(CommandNumber number, CommandRoutine routine) {
   gRefusals[static_cast<int16_t>(number)] = routine;
 }
+
+void AnswerNone(CommandParams& params) { SetResultNumber(params, -1); }
 
 Expression CallCommand(CodeTree& tree, WrittenCall call) {
   KeepValues(tree, call);
