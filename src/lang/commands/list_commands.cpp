@@ -14,6 +14,7 @@
 #include "net/protocol/resource_types.h"
 #include "resources/lang/list_commands.h"
 #include "toolbox/views/lists/list_rows.h"
+#include "toolbox/views/lists/list_view.h"
 
 namespace zv {
 namespace {
@@ -239,6 +240,7 @@ void SelectByPosition(CommandParams& params) {
   HList* list = ArgList(params, 1);
   if (!list) return;
   HListRebuildIfNeeded(*list);
+  HListEndEditing(*list);
   const int32_t row = ArgLongint(params, 2);
   const bool isRow = HListGetRowItem(list, row) != nullptr;
   HListMoveMark(*list, std::exchange(list->selectedRow, isRow ? row : 0), isRow ? row : 0);

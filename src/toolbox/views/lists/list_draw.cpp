@@ -127,7 +127,7 @@ class RowDrawing {
       : fList(list),
         fRow(list.rows[row - 1]),
         fItem(*fRow.item),
-        fIsEdited(row == list.selectedRow && HListIsEditing(list)),
+        fIsEdited(list.editing.item.get() == &fItem),
         fIsSelected(isSelected),
         fIsRightToLeft(HListIsRightToLeft(list)),
         fPlace(HListGetRowRect(list, row)),

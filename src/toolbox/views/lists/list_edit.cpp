@@ -29,16 +29,15 @@ VRect PlaceOfEditor(const HList& list, const HListItem& item) {
 }
 
 void TakeText(HList& list) {
-  HListItem* item = HListGetSelectedItem(list);
-  if (!item) return;
   VStr<255> text;
   list.editing.editor->GetText(text);
-  HListSetItemText(list, *item, ByteView(text));
-  list.changes.editedRow = list.selectedRow;
+  HListSetItemText(list, *list.editing.item, ByteView(text));
+  list.changes.editedRow = HListGetItemRow(list.editing.item.get(), &list);
 }
 
 void CloseEditor(HList& list) {
   list.editing.editor = nullptr;
+  list.editing.item = {};
   const std::unique_ptr<VWindow> window = std::move(list.editing.window);
   if (!list.owner) return;
   list.owner->SetActiveEditor(nullptr);
@@ -51,7 +50,7 @@ bool HListIsEditing(const HList& list) { return list.editing.editor != nullptr; 
 
 bool HListEditSelectedItem(HList& list) {
   HListRebuildIfNeeded(list);
-  const HListItem* item = HListGetSelectedItem(list);
+  const Counted<HListItem> item = Counted<HListItem>::Share(HListGetSelectedItem(list));
   if (!item || list.editing.editor || !list.owner || !list.view.window) return false;
   HListDeselectOthers(list, false);
   HListScrollToSelection(list, true);
@@ -61,6 +60,7 @@ bool HListEditSelectedItem(HList& list) {
   constexpr uint32_t kFlags = kTextVisible | kTextEnterable | kTextHorizontalAutoScroll;
   auto* editor = new VFilteredTextEdit(list.editing.window.get(), kFlags, &place);
   list.editing.editor = editor;
+  list.editing.item = item;
   editor->SetCharSet(list.owner->GetScript());
   editor->SetActive(true);
   editor->SetAlignment(HListIsRightToLeft(list) ? TextAlignment::kRight : TextAlignment::kLeft);

@@ -102,7 +102,6 @@ struct HListOptions {
   bool isEditable = false;     // items that say so themselves
   bool doubleClickExpands = true;
   bool doubleClickEdits = false;  // else a click and a pause do
-  bool keepsEditor = false;       // open when the selection changes
   bool isFiltered = false;
   std::bitset<256> filter;  // what can be typed
 };
@@ -171,6 +170,7 @@ struct HList {
   struct Editing {
     std::unique_ptr<VWindow> window;
     VFilteredTextEdit* editor = nullptr;  // in the window
+    Counted<HListItem> item;              // whose text is typed there, whatever is selected
     bool isPending = false;               // a pause after a click will start it
     uint32_t pendingSince = 0;
     std::optional<uint32_t> lastClick;  // that a second one can follow

@@ -147,7 +147,7 @@ bool HListRebuildIfNeeded(HList& list) {
 }
 
 void HListRebuildRows(HList& list) {
-  if (!list.options.keepsEditor) HListEndEditing(list);
+  HListEndEditing(list);
   list.editing.isPending = false;
   list.isTree = false;
   list.rows.clear();
@@ -243,6 +243,7 @@ bool HListIsItemSelected(const HListItem& item, const HList& list) {
 
 bool HListSelectItem(HList& list, HListItem& item, bool expands, const void* scrollToken) {
   if (!OpenPathTo(list, list.items.first, item)) return false;
+  HListEndEditing(list);
   if (expands && HListGetChildren(item) && !HListGetItemExpanded(&item, list)) {
     HListSetItemExpanded(item, list, true);
     list.isDirty = true;
@@ -255,7 +256,6 @@ bool HListSelectItem(HList& list, HListItem& item, bool expands, const void* scr
     HListMoveMark(list, list.selectedRow, row);
     list.selectedRow = row;
   }
-  if (!list.options.keepsEditor) HListEndEditing(list);
   if (scrollToken == kAlwaysScroll || scrollToken != list.scrollToken) {
     HListScrollToSelection(list, false);
   }

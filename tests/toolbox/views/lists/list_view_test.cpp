@@ -190,6 +190,26 @@ TEST_F(ListViewTest, EditsInPlace) {
   EXPECT_FALSE(HListEditSelectedItem(list));
 }
 
+// A method selects another one meanwhile.
+TEST_F(ListViewTest, TypedTextsBelongToTheItemWhereTheyWereBegun) {
+  Show();
+  const auto type = [&](int32_t row, char character) {
+    Click(row);
+    ASSERT_TRUE(HListEditSelectedItem(list));
+    Key(character);
+  };
+  type(1, 'a');
+  HListSelectItem(list, *list.items.last);
+  EXPECT_FALSE(HListIsEditing(list));
+  EXPECT_EQ(list.changes.editedRow, 1);
+  type(2, 'b');
+  HListSelectNothing(list);
+  Key(kReturnCharacter);
+  EXPECT_EQ(list.items.first->text, "a");
+  EXPECT_EQ(list.items.first->next->text, "b");
+  EXPECT_EQ(list.items.last->text, "M\x9Fnchen");
+}
+
 TEST_F(ListViewTest, PopsUpAsAMenu) {
   HListItem* north = list.items.first->items.first;
   HListMakePopUp(list, {140, 10, 160, 100});
