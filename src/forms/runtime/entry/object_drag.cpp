@@ -93,10 +93,19 @@ bool OfferToPlugin(const ObjectDrop& drop, uint16_t what) {
   return OfferDragToPluginArea(drop.target.get(), what, DraggedObject(drop), drop.mouse);
 }
 
+// By the user, whether it takes the focus or not.
+bool MayBeChanged(VFormObject& object) {
+  EntryHost* host = object.GetEntryHost();
+  if (!host || !host->MayModify() || !object.IsShownForEntry()) return false;
+  auto* entry = dynamic_cast<VFormObject_TextEntry*>(&object);
+  return entry ? entry->MayChangeValue() : !object.IsDisabled();
+}
+
 // As if the user had typed it.
 void EnterValue(saisierec& entry, VFormObject& target, const TypedValue& value) {
   const ObjectGuard guard(&target);
-  if (!entry.ActivateObject(&target, FocusReason::kClick) || !guard) return;
+  if (!entry.ActivateObject(&target, FocusReason::kClick) || !guard || !MayBeChanged(target))
+    return;
   if (VFrameTextEdit* frame = target.GetEditFrame()) {
     VText text;
     if (!WriteValueAsEntryText(value, {}, {}, *target.RetainTextConverter(), text)) return;
@@ -168,7 +177,7 @@ bool ObjectDropTarget::Takes(const DataDrag& drag, Point local) const {
     if (!object || object->GetElementAt(local) == kNoElement) return false;
   }
   const DragOptions options = OptionsOf(*object);
-  return options.droppable || (options.autoDrop && dragged->place.value);
+  return options.droppable || (options.autoDrop && dragged->place.value && MayBeChanged(*object));
 }
 
 bool ObjectDropTarget::Ask(const ObjectDrop& drop) {

@@ -100,6 +100,8 @@ table 1 "Firms"
   field 2 "Name" alpha 20 indexed mandatory
   field 3 "Size" integer
   field 4 "Worth" int64
+  field 5 "Paid" boolean
+  field 6 "Checked" boolean
 table 2 "People"
   field 1 "Firm" longint indexed -> 1.1 auto-one auto-many
   field 2 "Name" alpha 20

@@ -13,6 +13,8 @@ field Name at 10,10 200x20 drag autodrag
 entry vTaker at 10,40 200x20 drop autodrop on=+16,+21
 entry vAsker at 10,70 200x20 drop on=+16,+21
 entry vDeaf at 10,100 200x20
+field Paid at 220,10 100x20 autodrag
+field Checked at 220,40 100x20 autodrop
 listbox vRows at 10,130 200x80 drag drop noheaders rowheight=20 on=+16,+21
   column aCodes "" width=40 type=real
   column aTexts "" width=100
@@ -60,6 +62,32 @@ TEST_F(ObjectDragTest, OnlyObjectsThatAllowItAreDraggedOrTakeOthers) {
   Drag("Name", "vDeaf");
   EXPECT_EQ(gLog.find("16"), gLog.npos) << "the others were only passed";
   EXPECT_EQ(CurrentObjectDrop(), nullptr);
+}
+
+// Neither takes the focus.
+TEST_F(ObjectDragTest, ValuesStayOutOfWhatTheUserMayNotChange) {
+  constexpr int16_t kPaid = 5, kChecked = 6;
+  const auto set = [](int16_t field, bool value) {
+    TypedValue boolean{kZvBoolean};
+    boolean.boolean = value;
+    SetRecordFieldValue(GetTable(kFirms), *State(kFirms).buffer, field, boolean);
+  };
+  const auto isChecked = [] {
+    TypedValue value;
+    GetRecordFieldValue(GetTable(kFirms), State(kFirms).buffer.get(), kChecked, value);
+    return value.boolean != 0;
+  };
+  set(kPaid, true);
+  Object("Checked").SetEnterable(false);
+  Drag("Paid", "Checked");
+  EXPECT_FALSE(isChecked());
+  Object("Checked").SetEnterable(true);
+  State(kFirms).lockedByOther = true;
+  Drag("Paid", "Checked");
+  EXPECT_FALSE(isChecked());
+  State(kFirms).lockedByOther = false;
+  Drag("Paid", "Checked");
+  EXPECT_TRUE(isChecked());
 }
 
 TEST_F(ObjectDragTest, RowsOfListBoxesAreDraggedAndTakeOthers) {
