@@ -6,6 +6,7 @@
 
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
+#include "tests/support/command_output.h"
 #include "tests/support/test_places.h"
 
 namespace zv {
@@ -542,6 +543,73 @@ key cmd+q
 )";
   ExpectCleanRun(server, script);
   EXPECT_TRUE(std::filesystem::exists(saved));  // an empty page has nothing to save
+}
+
+// What was saved with the page is what the records were then.
+TEST_F(ChartPagesTest, PrintTheRecordsAsTheyAreNow) {
+  const std::string folder = TestHomeFolder() + "/printed";
+  std::filesystem::create_directories(folder);
+  setenv("ZV_PRINT_DIR", folder.c_str(), true);
+  Write("plans.csv", "Title,Amount\nFirst,10\nSecond,20\n");
+  Write("list.form",
+        "form \"List\"\nmarkers header 0 detail 20 break 20 footer 20\n"
+        "field Title at 2,1 100x18\n");
+  Write("entry.form",
+        "form \"Entry\"\n"
+        "field Title at 10,10 200x20\n"
+        "field Amount at 220,10 100x20\n"
+        "area Plan at 10,40 600x300 format=\"_Chart Page\" tab\n"
+        "button bCancel \"Cancel\" at 10,380 80x20 action=cancel\n"
+        "default bOK \"OK\" at 100,380 80x20 action=accept\n");
+  Write("sheet.form",
+        "form \"Sheet\"\n"
+        "markers header 0 detail 340 break 340 footer 340\n"
+        "area Plan at 10,10 500x300 format=\"_Chart Page\"\n");
+  const ServerProcess server(R"(
+database "Pages"
+table 1 "Plans"
+  field 1 "Title" alpha 20
+  field 2 "Amount" longint
+form 1 "Entry" input from entry.form
+form 1 "List" output from list.form
+form 1 "Sheet" paper from sheet.form
+user 1 "Designer"
+user 2 "Administrator"
+data 1 from plans.csv
+)");
+  ExpectCleanRun(server, R"(
+wait "Plans"
+click obj "Title" 1 x2
+wait "Entry for"
+popup "New Chart…"
+click obj "Plan" "menu4"
+wait "New Chart"
+click obj "vListF" "Title" x2
+click obj "vListF" "Amount" x2
+key return
+gone "New Chart"
+popup "Save for All Records"
+click obj "Plan" "menu1"
+idle 10
+click obj "bCancel"
+wait "Plans"
+click obj "Title" 2 x2
+wait "Entry for"
+click obj "Amount"
+key cmd+a
+type "700"
+click obj "bOK"
+wait "Plans"
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Sheet"
+key return
+gone "Choose a Form"
+wait "Plans"
+key cmd+q
+)");
+  EXPECT_NE(OutputOf("pdftotext -layout " + folder + "/job-001.pdf -").find("700"),
+            std::string::npos);
 }
 
 // The form closes in any case, so the page is saved for all records, or given up on purpose.

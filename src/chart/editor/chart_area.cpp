@@ -202,9 +202,8 @@ void ChartArea::PropagateState(bool busy) {
   FollowInRulers();
   NoteView();
   if (fCorners && !fCorners->IsOnPage()) fCorners.reset();
-  const std::shared_ptr<ChartDocument> page = fDocument;
-  if (std::exchange(fHasOldCharts, false)) gChartMenus.updateCharts(*page);
-  if (self) fTips.Idle();
+  if (!UpdateOldCharts()) return;
+  fTips.Idle();
   if (self && fUnread != 0) TellUnreadPage(std::exchange(fUnread, 0));
 }
 
@@ -293,6 +292,12 @@ void ChartArea::BeginPage() {
   if (!fHasOldCharts && gDefault != 0) BeginAnew();
 }
 
+bool ChartArea::UpdateOldCharts() {
+  const FrameRef self(this);
+  if (std::exchange(fHasOldCharts, false)) gChartMenus.updateCharts(*fDocument);
+  return self.get() != nullptr;
+}
+
 // What is shown belongs to the record that was current until now: it has been stored with it.
 void ChartArea::LoadRecord() {
   if (ChartArea* large = GetLargeWindow()) large->LoadRecord();
@@ -361,7 +366,7 @@ ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
   switch (event.what) {
     case kZvAreaPrintBegin:
     case kZvAreaPrintHeight:
-    case kZvAreaPrint: return Print(place, event);
+    case kZvAreaPrint: return UpdateOldCharts() ? Print(place, event) : event;
     case kZvAreaSizeLimits:
       event.message = kLeastHeight << 16 | kLeastWidth;
       event.modifiers = kZvAreaHasLimits;
@@ -392,7 +397,9 @@ ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
     }
     case kZvAreaHtml:
     case kZvAreaPicture:
-    case kZvAreaHtmlUsed: GiveToBrowser(event); return event;
+    case kZvAreaHtmlUsed:
+      if (UpdateOldCharts()) GiveToBrowser(event);
+      return event;
     case kZvAreaDeselect: LeaveText(); break;
     case kZvAreaActivate:
     case kZvAreaDeactivate:

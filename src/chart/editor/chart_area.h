@@ -156,6 +156,10 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   TextEditing* TakeUpText();
   void LeaveTakenText();  // once they are done with it
 
+  // Before anybody looks at the page: one for all records has its charts as they were when it was
+  // saved. False: formulas have run, and the area is gone.
+  [[nodiscard]] bool UpdateOldCharts();
+
   // --- Edit menu: of the text that is written, else of the objects ---
 
   int32_t GetEditCommands() const;  // that are possible now, as bits

@@ -106,6 +106,7 @@ int16_t RunCommand(const ChartCommand& command, void** parameters, void* result)
     const int32_t reference = *static_cast<int32_t*>(parameters[0]);
     area = reference == kDefaultArea ? &ChartArea::GetDefault() : ChartArea::Find(reference);
   }
+  if (area && !area->UpdateOldCharts()) area = nullptr;
   ChartCall call(command.number, parameters, result, area);
   call.Answer(kNoAnswer);
   if (command.worksOnArea) ChartArea::SetCurrent(area);
