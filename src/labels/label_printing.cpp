@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -55,8 +56,7 @@ class PrintedRecords {
 
   // False: it is gone.
   bool Load(int32_t position) {
-    const int32_t record = GetSelectedRecordNumber(position, fState.table);
-    if (record >= 0) Load(record, position);
+    Load(GetSelectedRecordNumber(position, fState.table), position);
     return fState.isLoaded;
   }
   // After a method, which may have loaded another one.
@@ -67,7 +67,7 @@ class PrintedRecords {
  private:
   static constexpr FollowRelations kFollow{.manyToOne = true};
 
-  void Load(int32_t record, int32_t position) {
+  void Load(std::optional<int32_t> record, int32_t position) {
     LoadPrintedRecord(record, fState.table, kFollow);
     fWindows.ShowEntered();
     fState.position = position;

@@ -569,12 +569,15 @@ subform Again at 0,40 242x2 table=People list="Nested" detail="Entry" prints=cut
 }
 
 // Who marks what has been printed would mark those that are missing, too.
-TEST_F(ProgramPrints, NothingWhenOneOfTheRecordsCantBeRead) {
+class ProgramPrintsRefused : public ProgramPrints,
+                             public testing::WithParamInterface<const char*> {};
+
+TEST_P(ProgramPrintsRefused, Nothing) {
   const std::string database = PrepareSample() + "\nmethod \"Hear\" from methods/hear.txt\n";
   const std::string log = TestHomeFolder() + "/log.txt";
   std::ofstream(TestHomeFolder() + "/methods/hear.txt") << "vHeard:=vHeard+1\n";
   std::ofstream(TestHomeFolder() + "/methods/report.txt")
-      << "Set error method(\"Hear\")\nvHeard:=0\nQuery([Invoices];[Invoices]Company;<;4)\n"
+      << "Set error method(\"Hear\")\nvHeard:=0\nQuery([Invoices];[Invoices]Company;<;25)\n"
          "Output form([Invoices];\"Statement\")\nPrint selection([Invoices];*)\n$records:=OK\n"
          "Print labels([Invoices];*)\n$labels:=OK\n$log:=Create document(\""
       << log << "\")\nSend text($log;Number to text($records)+Number to text($labels)+"
@@ -590,10 +593,14 @@ gone "Execute Method"
 wait "Companies: 120 of 120"
 key cmd+q
 )",
-                                    [&](pid_t) { server.Refuse("89 -10605 2"); }));
+                                    [&](pid_t) { server.Refuse(GetParam()); }));
   EXPECT_EQ(ReadTestFile(log), "002");
   EXPECT_FALSE(std::filesystem::exists(fFolder + "/job-001.pdf"));
 }
+
+// A record can't be read, or nobody knows which ones come behind the first 64.
+INSTANTIATE_TEST_SUITE_P(OneRecord, ProgramPrintsRefused,
+                         testing::Values("89 -10605 2", "37 -10605 1\n5 -10605"));
 
 // Else nobody else could print until the user quits.
 TEST_F(ProgramPrints, TheDocumentOfAMethodThatRunsAtTheStartAtOnce) {

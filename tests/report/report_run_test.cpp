@@ -65,7 +65,7 @@ TEST_F(ReportRunTest, ARecordThatIsGoneBeginsNoGroup) {
   CQR_Document report = ReportOf(kFirms, {"[Firms]Active", "[Firms]Size"}, {1});
   for (int row = 0; row < 2; ++row) report.CellAt(1, row)->statistics = kQRCount;
   SetSelectionSize(kFirms, 1);
-  ASSERT_TRUE(DeleteRecordOnServer(kFirms, GetSelectedRecordNumber(0, kFirms), true));
+  ASSERT_TRUE(DeleteRecordOnServer(kFirms, *GetSelectedRecordNumber(0, kFirms), true));
   EXPECT_EQ(TextOfReport(report), "Active|Size|\n|0|\n");
 }
 
@@ -234,7 +234,7 @@ TEST_F(ReportRunTest, ChartsShowWhatTheGroupsTell) {
 }
 
 TEST_F(ReportRunTest, TheListStaysAsItWas) {
-  GotoRecordNumber(1, kFirms);
+  LoadRecord(1, kFirms);
   SetAlpha(kFirms, 2, "typed");
   TableState& state = State(kFirms);
   state.sortCriteria.push_back({.field = 3});
@@ -247,7 +247,7 @@ TEST_F(ReportRunTest, TheListStaysAsItWas) {
   ASSERT_EQ(state.sortCriteria.size(), 1u);
   EXPECT_EQ(state.sortCriteria[0].field, 3);
   std::string order;
-  for (int32_t i = 0; i < 3; ++i) order += std::to_string(GetSelectedRecordNumber(i, kFirms));
+  for (int32_t i = 0; i < 3; ++i) order += std::to_string(*GetSelectedRecordNumber(i, kFirms));
   EXPECT_EQ(order, "012");
 }
 

@@ -167,9 +167,7 @@ void PrintRecords(PageJob& job, ChartDocument& page, int16_t table) {
   const LoadsWithoutLock looksOnly(*StateOfTable(table));
   const int32_t count = state.selectionCount;
   for (int32_t position = 0; position < count && !job.IsStopped(); ++position) {
-    const int32_t record = GetSelectedRecordNumber(position, table);
-    if (record < 0) continue;
-    LoadPrintedRecord(record, table, {.manyToOne = true});
+    LoadPrintedRecord(GetSelectedRecordNumber(position, table), table, {.manyToOne = true});
     if (!state.isLoaded || job.IsStopped()) continue;
     RefreshReferences(page);
     ShowPrintedRecord(position + 1, count);

@@ -131,7 +131,7 @@ DrawnRecords::~DrawnRecords() {
 void DrawnRecords::Show(int32_t position, Related related) {
   const std::vector<SetAsideTable>& aside = fRecords.setAside.back().tables;
   for (const SetAsideTable& one : aside) StateOfTable(fRecords, one.table)->isReadOnly = true;
-  const int32_t record = GetSelectedRecordNumber(position, fMain.table);
+  const int32_t record = GetSelectedRecordNumber(position, fMain.table).value_or(kNoRecord);
   LoadContext context;
   context.visited = fRecords.readOnlyTables;
   context.follow.manyToOne = record >= 0 && related == Related::kYes;

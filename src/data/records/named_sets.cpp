@@ -8,6 +8,7 @@
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
+#include "net/link/process_status.h"
 #include "net/link/request_link.h"
 #include "resources/lang/vocabulary.h"
 #include "toolbox/core/bits.h"
@@ -150,16 +151,14 @@ void DeleteParts(PView name) {
   for (const Part part : OpenParts()) DeleteNamedSet(name, part);
 }
 
-int32_t SelectedRecord(int16_t table, int32_t position) {
+// Unless one is given: the current one, or the one whose turn it is in the selection.
+int16_t FindRecordInUse(int16_t table, int32_t& record) {
   const TableState* state = StateOfTable(table);
-  return state && position < state->selectionCount ? GetSelectedRecordNumber(position, table)
-                                                   : kNoRecord;
-}
-// The current one, or the one whose turn it is in the selection.
-int32_t RecordInUse(int16_t table) {
-  const TableState* state = StateOfTable(table);
-  if (!state) return kNoRecord;
-  return state->record != kNoRecord ? state->record : SelectedRecord(table, state->position);
+  if (record >= 0 || !state) return 0;
+  const std::optional<int32_t> found =
+      state->record != kNoRecord ? state->record : GetSelectedRecordNumber(state->position, table);
+  record = found.value_or(kNoRecord);
+  return found ? int16_t{0} : GetLastRequestError();
 }
 
 void CopyBits(std::string_view from, NamedSet& set) {
@@ -220,7 +219,8 @@ int16_t CreateSetFromSelection(PView name, int16_t table, int32_t position) {
   }
   DeleteParts(name);
   if (const int16_t error = RefreshRecordsInTable(table)) return error;
-  const int32_t currentRecord = SelectedRecord(table, position);
+  const std::optional<int32_t> currentRecord = GetSelectedRecordNumber(position, table);
+  if (!currentRecord) return GetLastRequestError();
   for (const Part part : OpenParts()) {
     const be16 body(SignedTable(table, part));
     const ServerReply reply = sendxrequest(req_seltosheet, BytesOf(body));
@@ -229,7 +229,7 @@ int16_t CreateSetFromSelection(PView name, int16_t table, int32_t position) {
       return reply.Error();
     }
     if (!reply.HasBody()) continue;
-    NamedSet set = MakeSet(name, table, part, currentRecord);
+    NamedSet set = MakeSet(name, table, part, *currentRecord);
     CopyBits(reply.Bytes(), set);
     StoreSet(std::move(set), part);
   }
@@ -293,8 +293,7 @@ int16_t AddToNamedSet(PView name, int16_t table, bool add) {
   }
   if (!FindNamedSet(name)) return kNoSuchSetError;
   if (FindNamedSet(name)->table != table) return 0;
-  if (record < 0) record = RecordInUse(table);
-  if (record < 0) return 0;
+  if (const int16_t error = FindRecordInUse(table, record); error != 0 || record < 0) return error;
 
   const Part part = record < kFirstTransactionRecord ? kRecords : kTransactionRecords;
   const int32_t bit = part == kRecords ? record : record - kFirstTransactionRecord;
@@ -330,16 +329,17 @@ std::optional<int32_t> CountRecordsInSet(PView name) {
 
 int16_t FindRecordInSet(PView name, int32_t record, bool& isThere) {
   isThere = false;
-  if (IsLocalSetName(name)) {
-    const NamedSet* set = FindNamedSet(name);
-    if (!set) return kNoSuchSetError;
-    isThere = ContainsRecord(name, record == kNoRecord ? RecordInUse(set->table) : record);
+  const NamedSet* local = IsLocalSetName(name) ? FindNamedSet(name) : nullptr;
+  if (IsLocalSetName(name) && !local) return kNoSuchSetError;
+  int16_t table = local ? local->table : int16_t{0};
+  const int16_t error = local ? int16_t{0} : FindTableOfSet(name, table);
+  if (error != 0 || table == 0) return error;
+  if (const int16_t unknown = FindRecordInUse(table, record); unknown != 0 || record < 0)
+    return unknown;
+  if (local) {
+    isThere = ContainsRecord(name, record);
     return 0;
   }
-  int16_t table = 0;
-  if (const int16_t error = FindTableOfSet(name, table); error != 0 || table == 0) return error;
-  if (record == kNoRecord) record = RecordInUse(table);
-  if (record < 0) return 0;
   ByteWriter body;
   body.U32(static_cast<uint32_t>(record));
   body.PStringSlot(name, kNameWidth);

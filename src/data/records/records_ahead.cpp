@@ -100,8 +100,8 @@ void AskForRecordsBehind(int32_t position, int16_t table) {
   ahead.end = std::min(ahead.first + count, state->selectionCount);
   std::vector<int32_t> wanted;
   for (int32_t next = ahead.first; next < ahead.end; ++next)
-    if (const int32_t record = GetSelectedRecordNumber(next, table); record >= 0)
-      wanted.push_back(record);
+    if (const auto record = GetSelectedRecordNumber(next, table); record >= 0)
+      wanted.push_back(*record);
   ahead.asked.insert(ahead.asked.end(), wanted.begin(), wanted.end());
   ahead.pace.Begin();
   Send(ahead, std::exchange(ahead.left, {}), std::move(wanted));

@@ -10,6 +10,7 @@
 #include "data/structure/tables.h"
 #include "net/link/keep_alive.h"
 #include "net/link/language_host.h"
+#include "net/link/process_status.h"
 #include "net/link/request_link.h"
 
 namespace zv {
@@ -44,12 +45,15 @@ static_assert(sizeof(PositionAddress) == 6 && sizeof(RecordInSelection) == 6 &&
 
 int32_t BlocksOf(int32_t extent) { return (extent + kBlockSize - 1) / kBlockSize; }
 
-int32_t AskForRecordNumber(int32_t position, int16_t table) {
+std::optional<int32_t> AskForRecordNumber(int32_t position, int16_t table) {
   const PositionAddress body{be32(position), be16(table)};
   const ServerReply reply = sendxrequest(req_getfic, BytesOf(body));
   ByteReader reader = reply.Reader();
   const int32_t record = reader.S32();
-  return reader.Ok() ? record : kNoRecord;
+  const int16_t error = reply.ErrorOf(reader);
+  if (error == 0) return record;
+  gProcessStatus->requestError = error;
+  return {};
 }
 
 // Empty: they did not come.
@@ -123,7 +127,7 @@ int32_t FindKnownRecord(const TableState& state, int32_t record) {
 
 }  // namespace
 
-int32_t GetSelectedRecordNumber(int32_t position, int16_t table) {
+std::optional<int32_t> GetSelectedRecordNumber(int32_t position, int16_t table) {
   TableState* state = StateOfTable(table);
   if (!state || position < 0 || position >= state->selectionCount) return kNoRecord;
   const int32_t block = position / kBlockSize, first = block * kBlockSize;
@@ -138,6 +142,13 @@ int32_t GetSelectedRecordNumber(int32_t position, int16_t table) {
     state->recordBlocks[block] = std::move(records);
   }
   return state->recordBlocks[block][position % kBlockSize];
+}
+
+void LoadRecord(std::optional<int32_t> record, int16_t table, FollowRelations follow) {
+  if (record) return LoadRecord(*record, table, follow);
+  const int16_t error = GetLastRequestError();
+  LoadRecord(kNoRecord, table, follow);
+  FailRecord(kRecordNotRead, error, table);
 }
 
 void NoteSelectedRecordNumber(int32_t position, int16_t table, int32_t record) {

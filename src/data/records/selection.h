@@ -5,12 +5,17 @@
 #include <cstdint>
 #include <optional>
 
+#include "data/records/current_record.h"
+
 namespace zv {
 
 struct TableState;
 
-// At a position from 0; -1: there is none.
-int32_t GetSelectedRecordNumber(int32_t position, int16_t table);
+// At a position from 0; kNoRecord: there is none. Nothing: GetLastRequestError.
+std::optional<int32_t> GetSelectedRecordNumber(int32_t position, int16_t table);
+// Makes it the current record. When its number couldn't be had, none is, which is told as if it
+// couldn't be read.
+void LoadRecord(std::optional<int32_t> record, int16_t table, FollowRelations follow = {});
 
 // Where the record stands in the selection; -1: nowhere.
 int32_t FindSelectedRecord(int32_t record, int16_t table);

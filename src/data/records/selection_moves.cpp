@@ -62,11 +62,7 @@ bool SelectWholeTable(TableState& state) {
 
 void MoveToPosition(TableState& state, int32_t position) {
   state.position = position;
-  const bool isThere = IsInSelection(state);
-  const int32_t record = isThere ? GetSelectedRecordNumber(position, state.table) : kNoRecord;
-  const int16_t error = isThere && record == kNoRecord ? GetLastRequestError() : int16_t{0};
-  GotoRecordNumber(record, state.table);
-  if (error != 0) FailRecord(kRecordNotRead, error, state.table);
+  LoadRecord(GetSelectedRecordNumber(position, state.table), state.table);
 }
 
 void MoveToPrevious(TableState& state) {

@@ -114,7 +114,7 @@ int32_t VDBTableContext_Table::GetPosition() {
 }
 
 RecordIdentity VDBTableContext_Table::IdentityAt(int32_t position) {
-  return {.record = GetSelectedRecordNumber(position, OwnerTable())};
+  return {.record = GetSelectedRecordNumber(position, OwnerTable()).value_or(kNoRecord)};
 }
 
 int32_t VDBTableContext_Table::FindPosition(const RecordIdentity& record) {

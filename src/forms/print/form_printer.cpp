@@ -195,9 +195,10 @@ void FormPrinter::PrintSelection() {
     if (UsesBreaks()) RememberGroups();
     fHeadersArePending = false;
     // A method has deleted it, and the next ones have moved up.
-    if (fState.selectionCount == count - 1 &&
-        GetSelectedRecordNumber(position, fState.table) != record)
-      --position;
+    if (fState.selectionCount != count - 1) continue;
+    const std::optional<int32_t> next = GetSelectedRecordNumber(position, fState.table);
+    if (!next) LoadPrintedRecord(next, fState.table, {});  // which ends the printing
+    if (next != record) --position;
   }
   ForgetRecordsAhead();
   if (!fState.isLoaded) ExchangeWithPrevious();
@@ -228,7 +229,6 @@ void FormPrinter::PrintEnd() {
 // The record before it stays at hand.
 void FormPrinter::LoadSelected(int32_t position) {
   PrintIdleStep();
-  const int32_t record = GetSelectedRecordNumber(position, fState.table);
   if (fState.isLoaded) {
     fPrevious = {.record = fState.record,
                  .buffer = std::move(fState.buffer),
@@ -236,7 +236,7 @@ void FormPrinter::LoadSelected(int32_t position) {
                  .withoutLock = true};
     UnloadForNext(fState.table);
   }
-  if (record >= 0) LoadPrintedRecord(record, fState.table, fFollow);
+  LoadPrintedRecord(GetSelectedRecordNumber(position, fState.table), fState.table, fFollow);
   if (fWindows) fWindows->ShowEntered();
   fState.position = position;
 }
@@ -310,7 +310,7 @@ void ShowPrintingInTitle(int16_t table, bool isPrinting) {
   SetWindowTitleText(gMainWindow, title + std::string(GetTableName(table).View()));
 }
 
-void LoadPrintedRecord(int32_t record, int16_t table, FollowRelations follow) {
+void LoadPrintedRecord(std::optional<int32_t> record, int16_t table, FollowRelations follow) {
   DatabaseErrorValue() = 0;
   LoadRecord(record, table, follow);
   if (IsStandIn(*StateOfTable(table))) UnloadCurrentRecord(table);

@@ -22,7 +22,7 @@ void ShowPrintingInTitle(int16_t table, bool isPrinting);
 
 // Makes a record of the selection that is printed the current one. None is loaded if others have
 // deleted it; one that can't be read ends the printing.
-void LoadPrintedRecord(int32_t record, int16_t table, FollowRelations follow);
+void LoadPrintedRecord(std::optional<int32_t> record, int16_t table, FollowRelations follow);
 
 // Ends with the OK code 1 when all was printed, else 0.
 void PrintFormRecords(int16_t table, const PrintRequest& request);

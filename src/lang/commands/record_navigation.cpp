@@ -16,6 +16,7 @@
 #include "lang/interp/run/command_call.h"
 #include "lang/interp/scheduler/record_locks.h"
 #include "lang/interp/values/field_value.h"
+#include "net/link/process_status.h"
 #include "resources/lang/record_navigation.h"
 #include "toolbox/core/run_state.h"
 
@@ -74,8 +75,10 @@ void DeleteRecord(TableState& state) {
     if (state.record == kNewRecord) ForgetEnteredRecord(state);
     if (state.record >= 0) std::ignore = DeleteRecordOnServer(state.table, state.record, true);
   } else if (IsInSelection(state)) {
-    std::ignore =
-        DeleteRecordOnServer(state.table, GetSelectedRecordNumber(state.position, state.table));
+    if (const auto record = GetSelectedRecordNumber(state.position, state.table))
+      std::ignore = DeleteRecordOnServer(state.table, *record);
+    else
+      FailRecord(kRecordNotDeleted, GetLastRequestError(), state.table);
   }
   UnloadCurrentRecord(state.table);
   if (state.selectionCount < before)

@@ -1,6 +1,7 @@
 #include "report/run/report_rows.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "data/records/current_record.h"
@@ -91,15 +92,16 @@ bool ReportRows::Fetch() {
 }
 
 bool ReportRows::MakeRecordCurrent() {
-  const int32_t record = GetSelectedRecordNumber(fPosition, fState.table);
-  if (fStandIns) {
-    if (fStandIns->MakeCurrent(fPosition, record)) return true;
-    fHasFailed = true;
-    return false;
+  const std::optional<int32_t> record = GetSelectedRecordNumber(fPosition, fState.table);
+  if (fStandIns && record) {
+    fHasFailed = !fStandIns->MakeCurrent(fPosition, *record);
+    return !fHasFailed;
   }
+  DatabaseErrorValue() = 0;
   LoadRecord(record, fState.table, {.manyToOne = true});
-  fWindows->ShowEntered();
-  return true;
+  if (fWindows) fWindows->ShowEntered();
+  fHasFailed = DatabaseErrorValue() != 0;
+  return !fHasFailed;
 }
 
 void ReportRows::ReadValue(Column& column) {

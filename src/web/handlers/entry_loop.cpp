@@ -90,7 +90,7 @@ void NoteRows(const VFormListContext& list, int16_t table, WebSentPage& page) {
   const int32_t end =
       std::min(list.CountRecords(), page.firstRow + gWebProcess->selectionLayout.records);
   for (int32_t row = page.firstRow; row < end; ++row)
-    page.records.push_back(GetSelectedRecordNumber(row, table));
+    page.records.push_back(GetSelectedRecordNumber(row, table).value_or(kNoRecord));
 }
 
 // Those that write text on terminals don't, and say so by their names.

@@ -30,7 +30,7 @@ class NamedSetsTest : public RecordsTest, public testing::WithParamInterface<con
   static std::string Selected(int16_t table = kFirms) {
     std::string text;
     for (int32_t i = 0; i < State(table).selectionCount; ++i)
-      text += std::to_string(GetSelectedRecordNumber(i, table)) + " ";
+      text += std::to_string(*GetSelectedRecordNumber(i, table)) + " ";
     return text;
   }
   std::string Used(const char* name) const {

@@ -1,5 +1,6 @@
 #include "data/records/selection.h"
 
+#include <optional>
 #include <tuple>
 
 #include "data/records/current_record.h"
@@ -26,7 +27,7 @@ class SelectionTest : public RecordsTest {
     return gLinkHost.Current().requestCount - before;
   }
   static void Expect(int32_t position, uint64_t requests) {
-    int32_t record = 0;
+    std::optional<int32_t> record;
     EXPECT_EQ(RequestsOf([&] { record = GetSelectedRecordNumber(position, kFirms); }), requests);
     EXPECT_EQ(record, 10 * position);
   }

@@ -97,7 +97,7 @@ class RefusedRequestsTest : public RecordCommandsFixture {
     for (const int16_t table : {kFirms, kPeople}) {
       SelectAllRecords(table);
       for (int32_t i = 0; i < State(table).selectionCount; ++i) {
-        GotoRecordNumber(GetSelectedRecordNumber(i, table), table);
+        LoadRecord(GetSelectedRecordNumber(i, table), table);
         for (const int16_t field : {1, 2, 3}) all += RecordsTest::Text(table, field) + " ";
       }
       all += "\n";

@@ -1,6 +1,7 @@
 #include "forms/runtime/entry/entry_loop.h"
 
 #include <algorithm>
+#include <optional>
 #include <tuple>
 #include <vector>
 
@@ -83,13 +84,13 @@ int32_t PositionAfter(const saisierec& entry) {
 // False: the record is gone, and the entry with it.
 bool ReloadEntryRecord(saisierec& entry, int32_t position) {
   TableState& state = *StateOfTable(entry.tableNumber);
-  const int32_t record = GetSelectedRecordNumber(position, state.table);
-  if (record < 0) return false;
+  const std::optional<int32_t> record = GetSelectedRecordNumber(position, state.table);
+  if (record == kNoRecord) return false;
   {
     const LoadsWithoutLock shown(state, !entry.modifyAllowed);
     LoadRecord(record, state.table, kAllRelations);
   }
-  if (DropRecordThatIsGone(state.table)) return false;
+  if (!record || DropRecordThatIsGone(state.table)) return false;
   state.position = position;
   RecordEntrySendMessage(entry, kFormEndsCycle);
   entry.record.TakeCurrentRecord(false);

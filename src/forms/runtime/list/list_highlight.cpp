@@ -44,7 +44,7 @@ bool VFormListContext::RedrawsHighlight() const {
 }
 
 int32_t VFormListContext::RecordAt(int32_t row) const {
-  return GetSelectedRecordNumber(row, GetTableContext()->OwnerTable());
+  return GetSelectedRecordNumber(row, GetTableContext()->OwnerTable()).value_or(kNoRecord);
 }
 
 bool VFormListContext::IsRowHighlighted(int32_t row) {

@@ -1,5 +1,6 @@
 #include "forms/runtime/list/list_records.h"
 
+#include <optional>
 #include <tuple>
 
 #include "data/records/current_record.h"
@@ -15,6 +16,7 @@
 #include "forms/runtime/entry/still_picture.h"
 #include "forms/runtime/list/subform_context.h"
 #include "lang/interp/process/error_dialogs.h"
+#include "net/link/process_status.h"
 
 namespace zv {
 namespace {
@@ -207,10 +209,11 @@ bool saisierec_list::IsDrawingDeferred(bool otherwise) {
 }
 
 bool saisierec_list::LoadRowRecord(int32_t row, bool modify) {
-  const int32_t record = GetSelectedRecordNumber(row, tableNumber);
-  if (record < 0) return false;
+  const std::optional<int32_t> record = GetSelectedRecordNumber(row, tableNumber);
+  if (!record) FailRecord(kRecordNotRead, GetLastRequestError(), tableNumber);
+  if (!record || *record < 0) return false;
   StateOfTable(tableNumber)->position = row;
-  return LoadForChild(record, modify);
+  return LoadForChild(*record, modify);
 }
 
 bool saisierec_list::LoadNewRecord() { return LoadForChild(kNewRecord, true); }

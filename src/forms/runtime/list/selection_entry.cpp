@@ -1,5 +1,7 @@
 #include "forms/runtime/list/selection_entry.h"
 
+#include <optional>
+
 #include "data/records/current_record.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
@@ -15,11 +17,12 @@ namespace {
 
 bool EnterOnlyRecord(TableState& state, const SelectionEntryOptions& options) {
   state.position = 0;
+  const std::optional<int32_t> record = GetSelectedRecordNumber(0, state.table);
   {
     const LoadsWithoutLock shown(state, !options.modify);
-    LoadRecord(GetSelectedRecordNumber(0, state.table), state.table, kAllRelations);
+    LoadRecord(record, state.table, kAllRelations);
   }
-  if (DropRecordThatIsGone(state.table)) return false;
+  if (!record || DropRecordThatIsGone(state.table)) return false;
   return RunRecordEntry(GetTable(state.table), {.modifyAllowed = options.modify,
                                                 .showScrollBars = options.showScrollBars});
 }

@@ -322,7 +322,7 @@ void UseFormToTry() {
   TableFormSettings& forms = *state->forms;
   SetFormReferenceFromList(wanted.isForEntry ? forms.inputForm : forms.outputForm, wanted.form);
   // A list without records would show nothing of the form.
-  if (!wanted.isForEntry && GetSelectedRecordNumber(0, wanted.table) < 0) ShowAll(wanted.table);
+  if (!wanted.isForEntry && state->selectionCount == 0) ShowAll(wanted.table);
   UserListSwitchTable(wanted.table);
 }
 

@@ -68,7 +68,7 @@ TEST_F(EntryLoopTest, ANewRecordBecomesTheSelection) {
   UiClick(window, kOK);
   EXPECT_TRUE(RunRecordEntry(GetTable(kFirms)));
   EXPECT_EQ(State(kFirms).selectionCount, 1);
-  EXPECT_EQ(NameOf(GetSelectedRecordNumber(0, kFirms)), "Turku");
+  EXPECT_EQ(NameOf(*GetSelectedRecordNumber(0, kFirms)), "Turku");
   UnloadCurrentRecord(kFirms);
 }
 

@@ -87,7 +87,7 @@ class ListWindowTest : public DatabaseFormsTest {
   static std::string Names(int16_t table) {
     std::string names;
     for (int32_t row = 0; row < State(table).selectionCount; ++row) {
-      const auto record = LoadRecordCopy(GetSelectedRecordNumber(row, table), table);
+      const auto record = LoadRecordCopy(*GetSelectedRecordNumber(row, table), table);
       names += (row > 0 ? " " : "") + NameIn(GetTable(table), record.get());
     }
     return names;

@@ -65,7 +65,7 @@ class ListRecordsTest : public ListWindowTest {
   void QueryBesideTheRecord() {
     ASSERT_TRUE(PushCurrentRecord(kFirms));
     SortDown();
-    GotoRecordNumber(GetSelectedRecordNumber(0, kFirms), kFirms);
+    LoadRecord(GetSelectedRecordNumber(0, kFirms), kFirms);
     State(kFirms).position = 0;
     PopCurrentRecord(kFirms);
     RecordEntryAfterExecute(Shown());
@@ -261,7 +261,7 @@ TEST_F(ListRecordsTest, StaysInPlaceWhenARecordIsAddedOrDeleted) {
   EXPECT_TRUE(list->DeleteHighlighted(false));
   list->Refresh();
   EXPECT_EQ(list->GetScrollV(), place) << "in the list";
-  EXPECT_TRUE(DeleteRecordOnServer(kFirms, GetSelectedRecordNumber(7, kFirms)));
+  EXPECT_TRUE(DeleteRecordOnServer(kFirms, *GetSelectedRecordNumber(7, kFirms)));
   list->Refresh();
   EXPECT_EQ(list->GetScrollV(), place) << "by a method";
   ASSERT_TRUE(list->OpenNewRecord(1));
