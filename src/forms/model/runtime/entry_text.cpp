@@ -141,7 +141,7 @@ std::string ReadTypedCharacters(const VFrameTextEdit& editor, uint8_t type, VInt
   }
   VMacText inScript;
   inScript.SetConverter(converter ? converter->GetScript() : int16_t{0});
-  inScript.FromString(typed);
+  inScript.SetUniChars(UniView(typed));  // also what lies behind a character 0
   std::string characters(static_cast<size_t>(typed.GetLength()) * kMostBytes, '\0');
   characters.resize(static_cast<size_t>(inScript.ToBlock(characters, kMacCharSet)));
   return characters;

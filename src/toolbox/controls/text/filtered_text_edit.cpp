@@ -151,7 +151,10 @@ KeyResult VFilteredTextEdit::HandleKey(VKeySwitch& key) {
     std::u16string lost;
     const std::u16string stored = AsStored(key.GetTypedText(), lost);
     if (stored.empty()) return kKeyNotUsed;
-    if (stored.size() > 1 && !fMask.IsTemplate()) return InsertFiltered(VText(stored)), kKeyUsed;
+    if (stored.size() > 1 && !fMask.IsTemplate()) {
+      if (GetOption(kTextReadOnly)) return kKeyNotUsed;
+      return InsertFiltered(VText(stored)), kKeyUsed;
+    }
     if (stored != key.GetTypedText()) key.SetCharacter(stored[0]);
   }
   if (fMask.IsTemplate()) return TypeInTemplate(key);

@@ -29,6 +29,19 @@ TEST_F(ControlTest, TypedTextReachesTheVariableWhenTheFocusLeaves) {
   EXPECT_TRUE(Object("name").GetEditStatus().undo);
 }
 
+// Methods and imports can have put one into it.
+TEST_F(ControlTest, ACorrectedTextKeepsWhatLiesBehindACharacterZero) {
+  SetText("name", std::string("ab\0cd", 5));
+  Add(kEntryDisplay, "name", At(10, 10, 20, 160));
+  Add(kEntryDisplay, "other", At(40, 10, 20, 160));
+  Show();
+  Focus("name");
+  Key("name", "left");
+  Key("name", "x");
+  EXPECT_TRUE(context->host.ActivateObject(&Object("other"), FocusReason::kKeyboard));
+  EXPECT_EQ(ValueText(Get("name")), PView(std::string("xab\0cd", 6)));
+}
+
 TEST_F(ControlTest, ABooleanVariableIsEditedAsText) {
   OwnedValue yes;
   yes.type = kZvBoolean;

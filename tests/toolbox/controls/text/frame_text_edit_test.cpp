@@ -287,6 +287,11 @@ TEST_F(FilteredTextEditTest, WritesSignsInOtherWordsBeforeTheyChangeTheirMeaning
   editor->HandleKey(key);
   editor->GetText(text);
   EXPECT_EQ(text.GetView(), u"7 1/2");
+  editor->SetOption(kTextReadOnly, true);
+  editor->SetSelection(1, 1);
+  editor->HandleKey(key);
+  editor->GetText(text);
+  EXPECT_EQ(text.GetView(), u"7 1/2");
 }
 
 TEST_F(FilteredTextEditTest, CutsOnlyWhatWasTypedIntoItsTemplate) {
