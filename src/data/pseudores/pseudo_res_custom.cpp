@@ -2,7 +2,10 @@
 
 #include <tuple>
 
+#include "data/pseudores/edit_claims.h"
 #include "data/pseudores/written_resources.h"
+#include "platform/base/text_memory.h"
+#include "platform/files/file_types.h"
 
 namespace zv {
 namespace {
@@ -22,7 +25,52 @@ FSSpec SpecBeside(const FSSpec& owner) {
 
 }  // namespace
 
-bool CPseudoCustResFile::EnsureCreated() { return IsOpen() || Create(fCreator, GetFileType()); }
+bool CPseudoCustResFile::OpenIfOnServer() {
+  if (IsOpen() || gServerPseudoResFiles.custom == 0) return true;
+  if (!fOpening.Take()) return false;
+  const bool isOpen = IsOpen() || OpenOnServer(gServerPseudoResFiles.custom);
+  fOpening.Give();
+  return isOpen;
+}
+
+bool CPseudoCustResFile::EnsureCreated() {
+  return OpenIfOnServer() && (IsOpen() || Create(fCreator, GetFileType()));
+}
+
+OSErr CPseudoCustResFile::ChangeTable(PseudoResKey key, const TableChange& change) {
+  // Only what exists can be locked. Who adds it a moment later than another client changes nothing.
+  if (!FindEntry(key) && !AddResource(OwnedHandle(NewHandle(0)), key)) return PseudoResError();
+  if (!fChanging.Take()) return kErrBusy;
+  OSErr error = Lock(key);
+  if (error == 0) {
+    const EditClaims::Place place{Number(), key};
+    gEditClaims.Add(place, EditClaims::kScoped);
+    error = ChangeLocked(key, change);
+    std::ignore = gEditClaims.Remove(place, EditClaims::kScoped);
+  }
+  fChanging.Give();
+  return error;
+}
+
+OSErr CPseudoCustResFile::Lock(PseudoResKey key) {
+  constexpr int32_t kRetryTicks = 60;
+  bool isHeldByOther = false;
+  while (GetForEdit(key, isHeldByOther) && isHeldByOther) {
+    if (gProcesses.MustStop()) return kErrBusy;
+    gProcesses.Delay(gProcesses.Current(), kRetryTicks);
+    gProcesses.Yield();
+  }
+  return PseudoResError();
+}
+
+OSErr CPseudoCustResFile::ChangeLocked(PseudoResKey key, const TableChange& change) {
+  const Handle stored = GetResource(key);
+  if (!stored) return PseudoResError();
+  std::string table(BytesOfHandle(stored));
+  if (const OSErr error = change(table); error != 0) return error;
+  return AddResource(OwnedHandle(NewHandleOf(table.data(), table.size())), key) ? OSErr{0}
+                                                                                : PseudoResError();
+}
 
 bool CPseudoCustResFile::IsProtected(Handle resource) {
   PseudoResKey key;
@@ -40,9 +88,7 @@ bool CPseudoCustResFile::AddResourceData(std::string_view data, PseudoResKey key
 CPseudoCustResFile& OpenCustomPseudoResFile(CPseudoResFile& owner, OSType creator) {
   if (!owner.CustomFile()) {
     auto file = std::make_unique<CPseudoCustResFile>(SpecBeside(owner.Spec()), creator);
-    // One that can't be opened is made when it is needed.
-    if (gServerPseudoResFiles.custom != 0)
-      std::ignore = file->OpenOnServer(gServerPseudoResFiles.custom);
+    std::ignore = file->OpenIfOnServer();
     file->SetKind(kCustomKind);
     owner.SetCustomFile(std::move(file));
   }

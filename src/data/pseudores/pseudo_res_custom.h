@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "data/pseudores/pseudo_res_file.h"
+#include "data/pseudores/stored_table.h"
 
 namespace zv {
 
@@ -18,14 +19,24 @@ class CPseudoCustResFile final : public CPseudoResFile {
   OSType GetFileType() const override { return "BASA"_4; }
   bool IsProtected(Handle resource);
 
+  // The server's, if it has one. When it couldn't be opened before, this tries again. False: nobody
+  // knows what it holds.
+  [[nodiscard]] bool OpenIfOnServer();
+
+  // As ChangeStoredTable, of a table in this file.
+  [[nodiscard]] OSErr ChangeTable(PseudoResKey key, const TableChange& change);
+
   [[nodiscard]] bool AddResource(OwnedHandle&& data, PseudoResKey key, bool isOurs = true) override;
   [[nodiscard]] bool AddResourceData(std::string_view data, PseudoResKey key,
                                      uint32_t date = 0) override;
 
  private:
   [[nodiscard]] bool EnsureCreated();
+  [[nodiscard]] OSErr Lock(PseudoResKey key);  // waits for other clients
+  [[nodiscard]] OSErr ChangeLocked(PseudoResKey key, const TableChange& change);
 
   const OSType fCreator;
+  ProcessLock fOpening, fChanging;
 };
 
 // That of the structure; made when the owner has none yet.

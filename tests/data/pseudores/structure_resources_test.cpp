@@ -55,6 +55,22 @@ TEST_P(StructureResourcesTest, UsersOwnFormsLieInAFileBesideIt) {
   EXPECT_EQ(Text(custom->GetResource({"FOZv"_4, 1})), "FORMs");
 }
 
+TEST_P(StructureResourcesTest, UsersOwnFormsGoToTheServerEvenIfItDidNotShowThemAtFirst) {
+  constexpr PseudoResKey kForm{"FOZv"_4, 1};
+  const auto custom = [] { return gPseudoResManager.StructureFile()->CustomFile(); };
+  const auto form = [](const char* text) { return OwnedHandle(NewHandleOf(text, 5)); };
+  ASSERT_TRUE(custom()->AddResource(form("FORM1"), kForm));
+  Disconnect();
+  server.Refuse("32 -10605 1 2");
+  Connect();
+  ASSERT_FALSE(custom()->IsOpen());
+  EXPECT_FALSE(custom()->AddResource(form("FORM2"), kForm));
+  EXPECT_TRUE(custom()->AddResource(form("FORM3"), kForm));
+  Disconnect();
+  Connect();
+  EXPECT_EQ(Text(custom()->GetResource(kForm)), "FORM3");
+}
+
 TEST_P(StructureResourcesTest, OpeningADatabaseAddsOnlyWhatIsMissing) {
   const ResType methods = "DBPR"_4, look = "Look"_4;
   const std::string stored(20, '\1');

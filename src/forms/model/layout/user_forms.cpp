@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <functional>
 #include <tuple>
 #include <utility>
 
@@ -10,6 +11,7 @@
 #include "forms/model/layout/form_layout.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
+#include "toolbox/core/structure_calls.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
@@ -37,10 +39,17 @@ UserFormDirectory DirectoryOf(int16_t form) {
               : UserFormDirectory();
 }
 
-bool StoreDirectory(int16_t form, const UserFormDirectory& directory) {
-  const std::string bytes = WriteUserFormDirectory(directory);
-  OwnedHandle data(NewHandleOf(bytes.data(), bytes.size()));
-  return data && FileOfUserForms()->AddResource(std::move(data), {kDirectoryType, form});
+// `change` answers 0 or an error, and the list is then written. What it names is always there.
+OSErr ChangeDirectory(int16_t form, const std::function<OSErr(UserFormDirectory&)>& change) {
+  CPseudoCustResFile* file = FileOfUserForms();
+  return file ? file->ChangeTable({kDirectoryType, form},
+                                  [&](std::string& stored) {
+                                    UserFormDirectory directory = ReadUserFormDirectory(stored);
+                                    const OSErr error = change(directory);
+                                    if (error == 0) stored = WriteUserFormDirectory(directory);
+                                    return error;
+                                  })
+              : OSErr{kNoPseudoResFile};
 }
 
 UserFormDirectory::iterator FindName(UserFormDirectory& directory, PView name) {
@@ -53,10 +62,21 @@ bool IsUpToDate(int16_t copy, int32_t stamp) {
   return stamp != 0 && StampOf(FileOfUserForms()->GetResource({kFormType, copy})) == stamp;
 }
 
-bool CopyForm(int16_t form, int16_t copy) {
+OSErr CopyForm(int16_t form, int16_t copy) {
   const std::string_view bytes = BytesIn(GetPseudoResource(kFormType, form));
   OwnedHandle data(bytes.empty() ? nullptr : NewHandleOf(bytes.data(), bytes.size()));
-  return data && FileOfUserForms()->AddResource(std::move(data), {kFormType, copy});
+  const bool isStored = data && FileOfUserForms()->AddResource(std::move(data), {kFormType, copy});
+  return isStored ? OSErr{0} : OSErr{kPseudoResNotFound};
+}
+
+// A copy that can't be read is still the user's own.
+OSErr BringUpToDate(int16_t form, int16_t copy) {
+  const int32_t stamp = StampOfForm(form);
+  if (stamp == 0) return kPseudoResNotFound;
+  const Handle stored = FileOfUserForms()->GetResource({kFormType, copy});
+  const OSErr error = stored ? OSErr{0} : gStructure.ReadingError();
+  if (error != 0 && error != kDamagedPseudoRes) return error;
+  return StampOf(stored) == stamp ? OSErr{0} : CopyForm(form, copy);
 }
 
 }  // namespace
@@ -94,8 +114,9 @@ std::string WriteUserFormDirectory(const UserFormDirectory& directory) {
 }
 
 CPseudoCustResFile* FileOfUserForms() {
-  CPseudoResFile* structure = gPseudoResManager.StructureFile();
-  return structure ? structure->CustomFile() : nullptr;
+  const CPseudoResFile* structure = gPseudoResManager.StructureFile();
+  CPseudoCustResFile* file = structure ? structure->CustomFile() : nullptr;
+  return file && file->OpenIfOnServer() ? file : nullptr;
 }
 
 int16_t FindUserForm(int16_t form, PView name) {
@@ -106,32 +127,37 @@ int16_t FindUserForm(int16_t form, PView name) {
 }
 
 int16_t FindOrCreateUserForm(int16_t form, PView name) {
-  CPseudoCustResFile* file = FileOfUserForms();
-  if (!file) return 0;
-  UserFormDirectory directory = DirectoryOf(form);
-  if (const auto found = FindName(directory, name); found != directory.end()) {
-    const bool isThere = IsUpToDate(found->id, StampOfForm(form)) || CopyForm(form, found->id);
-    return isThere ? found->id : int16_t{0};
-  }
-  const int16_t copy = file->UniqueID(kFormType);
-  if (copy == 0 || !CopyForm(form, copy)) return 0;
-  directory.push_back({copy, PStr<31>(name)});
-  if (StoreDirectory(form, directory)) return copy;
-  std::ignore = file->Remove({kFormType, copy});
+  int16_t copy = 0;
+  bool isMade = false;
+  const OSErr error = ChangeDirectory(form, [&](UserFormDirectory& directory) -> OSErr {
+    if (const auto found = FindName(directory, name); found != directory.end()) {
+      copy = found->id;
+      return BringUpToDate(form, copy);
+    }
+    copy = FileOfUserForms()->UniqueID(kFormType);
+    if (copy == 0) return kPseudoResNotFound;
+    directory.push_back({copy, PStr<31>(name)});
+    const OSErr failure = CopyForm(form, copy);
+    isMade = failure == 0;
+    return failure;
+  });
+  if (error == 0) return copy;
+  if (CPseudoCustResFile* file = FileOfUserForms(); file && isMade)
+    std::ignore = file->Remove({kFormType, copy});
   return 0;
 }
 
 bool DeleteUserFormCopy(int16_t form, PView name) {
-  UserFormDirectory directory = DirectoryOf(form);
-  const auto found = FindName(directory, name);
-  if (found == directory.end()) return false;
-  CPseudoCustResFile& file = *FileOfUserForms();
-  const int16_t copy = found->id;
-  directory.erase(found);
-  // What the list names is always there.
-  const bool isStored =
-      directory.empty() ? file.Remove({kDirectoryType, form}) : StoreDirectory(form, directory);
-  return isStored && file.Remove({kFormType, copy});
+  int16_t copy = 0;
+  const OSErr error = ChangeDirectory(form, [&](UserFormDirectory& directory) -> OSErr {
+    const auto found = FindName(directory, name);
+    if (found == directory.end()) return kPseudoResNotFound;
+    copy = found->id;
+    directory.erase(found);
+    return 0;
+  });
+  CPseudoCustResFile* file = FileOfUserForms();
+  return error == 0 && file && file->Remove({kFormType, copy});
 }
 
 std::vector<PStr<31>> ListUserForms(int16_t form) {

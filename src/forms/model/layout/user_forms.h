@@ -23,7 +23,7 @@ using UserFormDirectory = std::vector<UserFormEntry>;
 UserFormDirectory ReadUserFormDirectory(std::string_view stored);
 std::string WriteUserFormDirectory(const UserFormDirectory& directory);
 
-CPseudoCustResFile* FileOfUserForms();  // null: no database is open
+CPseudoCustResFile* FileOfUserForms();  // null: no database is open, or it can't be read
 
 // By the id of the designer's form. 0: there is none, or it is out of date.
 int16_t FindUserForm(int16_t form, PView name);

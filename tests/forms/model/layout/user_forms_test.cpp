@@ -1,6 +1,9 @@
 #include "forms/model/layout/user_forms.h"
 
-#include <gtest/gtest.h>
+#include "data/pseudores/pseudo_res_chain.h"
+#include "forms/model/layout/form_layout.h"
+#include "net/protocol/resource_types.h"
+#include "tests/data/pseudores/structure_fixture.h"
 
 namespace zv {
 namespace {
@@ -28,6 +31,63 @@ TEST(UserForms, DamagedDirectoriesNameNothingThatIsNotThere) {
             "1 Mine;");
   EXPECT_EQ(TextOf(ReadUserFormDirectory("\0\0\0\2\0\0\0\1\0\1\0\5\4Mine"s)), "");
   EXPECT_EQ(TextOf(ReadUserFormDirectory("")), "");
+}
+
+class StoredUserForms : public StructureResourcesTest {
+ protected:
+  static constexpr int16_t kForm = 300;
+
+  static OwnedHandle FormOf(int16_t width) {
+    FormLayout form;
+    form.properties.userStamp = 7;
+    form.properties.width = width;
+    return form.Write();
+  }
+  static int16_t WidthOf(int16_t copy) {
+    FormLayout form;
+    const Handle stored = FileOfUserForms()->GetResource({kFormType, copy});
+    EXPECT_TRUE(stored && FormLayout::Read(stored, form) == FormError::kNone);
+    return form.properties.width;
+  }
+  // All that this client knows by heart is the designer's form.
+  void Reconnect() const {
+    Disconnect();
+    Connect();
+    ASSERT_TRUE(MayUsersChangeForm(kForm));
+  }
+};
+
+INSTANTIATE_TEST_SUITE_P(Server, StoredUserForms, testing::Values(std::vector<std::string>{}));
+
+TEST_P(StoredUserForms, StayWhenTheyCantBeRead) {
+  ASSERT_TRUE(PutPseudoResource(FormOf(100), kFormType, kForm));
+  const int16_t mine = FindOrCreateUserForm(kForm, "Mine");
+  ASSERT_NE(mine, 0);
+  ASSERT_TRUE(FileOfUserForms()->AddResource(FormOf(200), {kFormType, mine}));
+  for (const char* refused : {"24 -10605", "42 -10605"}) {
+    SCOPED_TRACE(refused);
+    Reconnect();
+    server.Refuse(refused);
+    EXPECT_EQ(FindOrCreateUserForm(kForm, "Mine"), 0);
+    server.Refuse("");
+    EXPECT_EQ(FindUserForm(kForm, "Mine"), mine);
+    EXPECT_EQ(WidthOf(mine), 200);
+  }
+}
+
+TEST_P(StoredUserForms, OfTwoProgramsAreAllInTheList) {
+  ASSERT_TRUE(PutPseudoResource(FormOf(100), kFormType, kForm));
+  Disconnect();
+  const OtherProgram other(*this, {[] { ListUserForms(kForm); },
+                                   [] { EXPECT_NE(FindOrCreateUserForm(kForm, "Theirs"), 0); }});
+  Connect();
+  other.DoNext();
+  EXPECT_NE(FindOrCreateUserForm(kForm, "Mine"), 0);
+  other.DoNext();
+  Reconnect();
+  EXPECT_EQ(ListUserForms(kForm), (std::vector<PStr<31>>{"Mine", "Theirs"}));
+  EXPECT_TRUE(DeleteUserFormCopy(kForm, "Mine"));
+  EXPECT_EQ(ListUserForms(kForm), std::vector<PStr<31>>{"Theirs"});
 }
 
 }  // namespace
