@@ -13,6 +13,7 @@
 #include "lang/values/array_value.h"
 #include "net/protocol/resource_types.h"
 #include "resources/lang/list_commands.h"
+#include "toolbox/core/structure_calls.h"
 #include "toolbox/views/lists/list_rows.h"
 #include "toolbox/views/lists/list_view.h"
 
@@ -325,13 +326,14 @@ void GetListProperties(CommandParams& params) {
 
 // --- Choice lists ---
 
-// Nothing: it doesn't exist, or can't be read, which has been reported.
-std::unique_ptr<HList> LoadNamedList(PView name) {
-  const int16_t id = FindChoiceListByName(name);
-  if (id == -1) return nullptr;
+// Null: it doesn't exist. False: it can't be read, which has been reported.
+bool LoadNamedList(PView name, std::unique_ptr<HList>& list) {
   ChoiceList choices;
-  if (const int16_t error = LoadChoiceList(id, choices)) ReportError(kListNotRead, error);
-  return ListOfChoices(choices);
+  const int16_t id = FindChoiceListByName(name);
+  const int16_t error = id == -1 ? gStructure.ReadingError() : LoadChoiceList(id, choices);
+  if (error != 0) ReportError(kListNotRead, error);
+  if (error == 0 && id != -1) list = ListOfChoices(choices);
+  return error == 0;
 }
 
 // False: it isn't stored, which has been reported.
@@ -343,7 +345,7 @@ bool StoreNamedList(HList& list, const PStr<80>& name, int16_t heldError) {
     const StPseudoResFile structure(StructurePseudoResFile());
     id = FindChoiceListByName(name);
     const EditLock lock(kChoiceListType, id);
-    error = lock.Refusal(heldError);
+    error = id == -1 ? int16_t{kPseudoResNotFound} : lock.Refusal(heldError);
     if (error == 0) error = SaveChoiceList(id, choices);
   }
   if (error != 0) ReportError(kListNotStored, error);
@@ -351,7 +353,8 @@ bool StoreNamedList(HList& list, const PStr<80>& name, int16_t heldError) {
 }
 
 void LoadList(CommandParams& params) {
-  std::unique_ptr<HList> list = LoadNamedList(GetValueText80(ArgValue(params, 1)));
+  std::unique_ptr<HList> list;
+  LoadNamedList(GetValueText80(ArgValue(params, 1)), list);
   list ? SetResultList(params, std::move(list)) : SetResultNumber(params, 0);
 }
 
@@ -385,7 +388,8 @@ void ArrayToList(CommandParams& params) {
     return SetOK(list != nullptr);
   }
   const PStr<80> name = GetValueText80(ArgValue(params, 2));
-  std::unique_ptr<HList> list = LoadNamedList(name);
+  std::unique_ptr<HList> list;
+  if (!LoadNamedList(name, list)) return;
   if (!list) list = std::make_unique<HList>();
   FillList(params, *list);
   SetOK(StoreNamedList(*list, name, kListHeldError));
@@ -397,7 +401,7 @@ void ListToArray(CommandParams& params) {
   if (IsNumber(ArgValue(params, 1))) {
     list = ListOfNumber(ArgLongint(params, 1));
   } else {
-    named = LoadNamedList(GetValueText80(ArgValue(params, 1)));
+    LoadNamedList(GetValueText80(ArgValue(params, 1)), named);
     list = named.get();
   }
   TypedValue* texts = BeginResultTextArray(params, 2);
