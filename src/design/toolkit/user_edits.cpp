@@ -107,9 +107,9 @@ class MembershipStep final : public UndoStep {
 };
 
 // Those that such a document holds, to see whether somebody has changed them. Their logins go on
-// meanwhile, and deleted ones keep their entries.
+// meanwhile, and deleted ones keep their entries. Nothing: they can't be read now.
 std::string BytesOfUsers() {
-  RefreshPasswordTableIfStale(true);
+  if (UpdateUserTables() != 0) return {};
   const auto tables = CurrentUserTables();
   ByteWriter out;
   if (!tables) return {};
@@ -159,7 +159,7 @@ void AddStep(TextId what, std::unique_ptr<UndoStep> step) {
 }
 
 UndoStep::Outcome MembershipStep::Exchange() {
-  RefreshPasswordTableIfStale(true);
+  if (const int16_t error = UpdateUserTables(); error != 0) return OutcomeOf(error);
   if (GroupsOfUser(fUser) != fNow) return OutcomeOf(kChangedSinceError);
   int16_t user = fUser;
   const Outcome outcome = OutcomeOf(StoreUser(
@@ -209,7 +209,7 @@ std::vector<int16_t> GroupsOfUser(int16_t user) {
 
 bool EditGroupsOfUser(int16_t user, const std::vector<int16_t>& shown,
                       const std::vector<int16_t>& groups) {
-  RefreshPasswordTableIfStale(true);
+  if (!Report(UpdateUserTables())) return false;
   std::vector<int16_t> before = GroupsOfUser(user);
   if (!Report(StoreUser(
           user, [](UserRecord&) {}, MergeRows(shown, groups, before))))

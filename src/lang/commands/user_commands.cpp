@@ -52,9 +52,15 @@ void List(CommandParams& params) {
   SetNumbers(params, 2, numbers);
 }
 
+// Methods write back what they have read, so it must be what the server has now.
+std::shared_ptr<const UserTables> ReadToBeChanged(int16_t& error) {
+  error = UpdateUserTables();
+  return error == 0 ? CurrentUserTables() : nullptr;
+}
+
 void GetUser(CommandParams& params) {
-  RefreshPasswordTableIfStale();
-  const auto tables = CurrentUserTables();
+  int16_t error;
+  const auto tables = ReadToBeChanged(error);
   const int16_t number = ArgInteger(params, 1);
   const UserRecord* found = tables ? tables->User(number) : nullptr;
   const bool exists = found && !found->IsDeleted();
@@ -74,12 +80,12 @@ void GetUser(CommandParams& params) {
     SetNumbers(params, 7, groups);
   }
   if (HasArg(params, 8)) SetArgumentLongint(params, 8, user.defaultOwner);
-  if (!exists) ReportError(kUserNotRead, kNoSuchUserError);
+  if (!exists) ReportError(kUserNotRead, error != 0 ? error : kNoSuchUserError);
 }
 
 void GetGroup(CommandParams& params) {
-  RefreshPasswordTableIfStale();
-  const auto tables = CurrentUserTables();
+  int16_t error;
+  const auto tables = ReadToBeChanged(error);
   const int16_t id = GroupOfNumber(ArgInteger(params, 1));
   const UserGroup* found = tables && id != 0 ? tables->Group(id) : nullptr;
   const UserGroup group = found ? *found : UserGroup();
@@ -90,7 +96,7 @@ void GetGroup(CommandParams& params) {
     std::erase_if(members, [&](int16_t member) { return !UserOrGroupExists(*tables, member); });
     SetNumbers(params, 4, members);
   }
-  if (!found) ReportError(kGroupNotRead, kNoSuchUserError);
+  if (!found) ReportError(kGroupNotRead, error != 0 ? error : kNoSuchUserError);
 }
 
 void IsInGroup(CommandParams& params) {

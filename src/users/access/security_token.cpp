@@ -182,7 +182,7 @@ int16_t DeleteUserAndToken(int16_t user) {
     return kAccessRefusedError;
   const EditLock lock(kUsersType, 0);
   if (const OSErr error = lock.Refusal(kUsersAreEditedError); error != 0) return error;
-  RefreshPasswordTableIfStale(true);
+  if (const int16_t error = UpdateUserTables(); error != 0) return error;
   const auto tables = CurrentUserTables();
   const UserRecord* found = tables ? tables->User(user) : nullptr;
   if (!found) return kNoSuchUserError;

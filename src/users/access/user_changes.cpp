@@ -129,7 +129,7 @@ int16_t StoreUser(int16_t& user, const std::function<void(UserRecord&)>& change,
   const StPseudoResFile structure(StructurePseudoResFile());
   const EditLock lock(kUsersType, 0);
   if (const OSErr error = lock.Refusal(kUsersAreEditedError); error != 0) return error;
-  RefreshPasswordTableIfStale(true);
+  if (const int16_t error = UpdateUserTables(); error != 0) return error;
   const auto tables = CurrentUserTables();
   if (!tables) return kNoSuchUserError;
 
@@ -156,7 +156,7 @@ int16_t PutUserBack(int16_t user, const UserRecord& now, const UserRecord& wante
   const StPseudoResFile structure(StructurePseudoResFile());
   const EditLock lock(kUsersType, 0);
   if (const OSErr error = lock.Refusal(kUsersAreEditedError); error != 0) return error;
-  RefreshPasswordTableIfStale(true);
+  if (const int16_t error = UpdateUserTables(); error != 0) return error;
   UserRecord stored;
   if (!ReadUserRecord(user, stored)) return kNoSuchUserError;
   // His logins go on meanwhile.
@@ -178,7 +178,7 @@ int16_t StoreGroup(int16_t& number, const std::function<void(UserGroup&)>& chang
   const StPseudoResFile structure(StructurePseudoResFile());
   const EditLock lock(kUsersType, 0);
   if (const OSErr error = lock.Refusal(kUsersAreEditedError); error != 0) return error;
-  RefreshPasswordTableIfStale(true);
+  if (const int16_t error = UpdateUserTables(); error != 0) return error;
   const auto tables = CurrentUserTables();
   if (!tables) return kNoSuchUserError;
   GroupEdit groups(*tables);

@@ -81,6 +81,28 @@ void ReportFailedLoad(int16_t error) {
   StopFlag() = true;
 }
 
+int16_t LoadTables() {
+  const be16 body(2);
+  const ServerReply reply = sendxrequest(req_getlistusers, BytesOf(body));
+  if (!reply.HasBody()) return kPseudoResNotFound;
+  std::shared_ptr<const UserTables> tables = UserTables::Read(reply.Reader(ServerByteOrder()));
+  if (!tables) return kNoReplyError;
+  gUsers = {std::move(tables), TickCount()};
+  return 0;
+}
+
+// Whether the server has newer tables than those that are known here, if any.
+int16_t AskForChanges(bool& isOld) {
+  isOld = false;
+  if (!gUsers.tables) return 0;
+  gUsers.lastCheck = TickCount();
+  const ServerReply reply = sendxrequest(req_passcount, {});
+  if (reply.Error() != 0) return reply.Error();
+  if (!reply.HasBody()) return kNoReplyError;
+  isOld = gUsers.tables && reply.Reader().S32() != gUsers.tables->Stamp();
+  return 0;
+}
+
 UserRecord DefaultUser(TextId name) {
   UserRecord user{};
   user.name = PStr<31>(GetIndexedString(name));
@@ -190,24 +212,22 @@ bool IsUserOrGroupDeleted(int16_t user) {
 }
 
 bool ReloadPasswordTable() {
-  const be16 body(2);
-  const ServerReply reply = sendxrequest(req_getlistusers, BytesOf(body));
-  std::shared_ptr<const UserTables> tables;
-  if (reply.HasBody()) tables = UserTables::Read(reply.Reader(ServerByteOrder()));
-  if (!tables) {
-    ReportFailedLoad(reply.HasBody() ? kNoReplyError : int16_t{kPseudoResNotFound});
-    return false;
-  }
-  gUsers = {std::move(tables), TickCount()};
-  return true;
+  const int16_t error = LoadTables();
+  if (error != 0) ReportFailedLoad(error);
+  return error == 0;
 }
 
 void RefreshPasswordTableIfStale(bool force) {
   const auto passed = static_cast<int32_t>(TickCount() - gUsers.lastCheck);
-  if (!gUsers.tables || (!force && std::abs(passed) <= kCheckInterval)) return;
-  gUsers.lastCheck = TickCount();
-  const ServerReply reply = sendxrequest(req_passcount, {});
-  if (reply.HasBody() && reply.Reader().S32() != gUsers.tables->Stamp()) ReloadPasswordTable();
+  bool isOld = false;
+  if (!force && std::abs(passed) <= kCheckInterval) return;
+  if (AskForChanges(isOld) == 0 && isOld) ReloadPasswordTable();
+}
+
+int16_t UpdateUserTables() {
+  bool isOld = false;
+  const int16_t error = AskForChanges(isOld);
+  return error == 0 && isOld ? LoadTables() : error;
 }
 
 void ForgetUserTables() { gUsers = {}; }

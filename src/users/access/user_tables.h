@@ -66,6 +66,9 @@ bool IsUserOrGroupDeleted(int16_t user);  // also when there never was one
 bool ReloadPasswordTable();
 // Asks the server whether something changed; unless forced, every ten minutes at most.
 void RefreshPasswordTableIfStale(bool force = false);
+// For who changes them: what is written is made of all that is known here. 0, or an error, after
+// which they may be old.
+[[nodiscard]] int16_t UpdateUserTables();
 void ForgetUserTables();
 // The two users that every database has, for one that has none.
 void AllocateUserGroupTables();
