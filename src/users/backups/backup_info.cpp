@@ -101,11 +101,13 @@ bool MayStoreBackupSettings(const std::string& database) {
   return document.empty() || access(document.c_str(), W_OK) == 0;
 }
 
-bool StoreBackupSettings(const std::string& database, const BackupSettings& settings,
-                         VString& error) {
+bool ChangeBackupSettings(const std::string& database, BackupSettings settings,
+                          const std::function<void(BackupSettings&)>& change, VString& error) {
   const std::string folder = FolderOfBackupSettings(database);
   if (!CreateFolderPath(VText(PView(folder)))) return false;
   VFile file{VText(PView(folder + "Backup.xml"))};
+  if (!ReadBackupSettings(file, database, settings, error)) return false;
+  change(settings);
   return WriteBackupSettings(file, database, settings, error);
 }
 

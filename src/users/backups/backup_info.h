@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 
 #include "shell/base/backup_settings.h"
@@ -14,9 +15,10 @@ namespace zv {
 // `database`: the path of its file, as far as this client runs on the same machine and may write
 // the settings beside it; else empty.
 bool FetchBackupSettings(BackupSettings& settings, std::string& database);
-// False: they can't be written. The text says more, if it isn't empty.
-bool StoreBackupSettings(const std::string& database, const BackupSettings& settings,
-                         VString& error);
+// Lets `change` work on the stored ones, which are more than the server tells. `settings`: what
+// isn't stored yet. False: they can't be read or written. The text says more, if it isn't empty.
+bool ChangeBackupSettings(const std::string& database, BackupSettings settings,
+                          const std::function<void(BackupSettings&)>& change, VString& error);
 bool MayStoreBackupSettings(const std::string& database);
 std::string FolderOfBackupSettings(const std::string& database);
 // In bytes, as far as this machine sees them; 0: it doesn't.

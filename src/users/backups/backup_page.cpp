@@ -397,12 +397,9 @@ void Store(DialogContext& dialog) {
   if (gPage.settings == gPage.before) return;
   BackupSettings settings;
   std::string database;
-  if (FetchBackupSettings(settings, database))
-    PutChanges(settings);
-  else
-    settings = gPage.settings;
+  if (!FetchBackupSettings(settings, database)) settings = gPage.before;
   VText error;
-  if (!StoreBackupSettings(gPage.database, settings, error))
+  if (!ChangeBackupSettings(gPage.database, settings, PutChanges, error))
     TellOfRefusal(std::string(std::string_view(ByteView(error))));
 }
 
