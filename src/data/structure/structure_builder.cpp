@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/pseudores/pseudo_res_store.h"
 #include "data/pseudores/stored_table.h"
@@ -115,13 +116,19 @@ bool MayNameTable(PView name) {
   return name.empty() || IsPlainObjectName(name);
 }
 
-// The server stores everything that belongs to it at once.
+// The server stores everything that belongs to it at once. Nobody else can add one before the
+// number of this one is known.
 int16_t SendTable(std::string_view definitionAndName, int16_t& number) {
+  EditLock lock(kStructureType, 0);
+  if (!lock.IsHeld() && !lock.Wait()) return ErrorOr(kErrBusy);
   if (const int16_t error = sendxrequest(req_AddFile, definitionAndName).Error()) return error;
+  const EditLock added(kStructureType, 0);  // as it is now
+  const Handle prefs = added.Resource();
+  const int16_t error = prefs ? int16_t{0} : ErrorOr(kPseudoResNotFound);
+  number = prefs ? int16_t{HPtr<StructurePrefs>(prefs)->tableCount} : int16_t{0};
   NoteChange();
   PollServerNow();
-  number = CountStoredTables();
-  return 0;
+  return error;
 }
 
 int16_t AddTableOnServer(const NewTable& table, int16_t& number) {

@@ -42,5 +42,14 @@ TEST_P(StructureBuilderTest, EachChangeOfTheOpenDatabaseIsNoticed) {
   EXPECT_EQ(DesignStamp(), stamp);
 }
 
+TEST_P(StructureBuilderTest, ATableWhoseNumberIsUnknownIsAnError) {
+  const int16_t structure = StructurePseudoResFile();
+  server.Refuse("42 -10605 1 1");
+  int16_t table = 0;
+  EXPECT_EQ(CreateStructureTable(structure, {.name = "Hidden", .isVisible = false}, table), -10605);
+  ASSERT_EQ(CreateStructureTable(structure, {.name = "Seen"}, table), 0);
+  EXPECT_EQ(table, 3);
+}
+
 }  // namespace
 }  // namespace zv
