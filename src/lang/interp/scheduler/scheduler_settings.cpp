@@ -92,7 +92,8 @@ void InstallSchedulerParameter() {
 
 void UseStoredSchedulerSettings() {
   SchedulerSettings settings;
-  if (LoadSchedulerSetting(kClientId, settings) != 0) WriteSchedulerPrefs(kClientId, settings);
+  if (LoadSchedulerSetting(kClientId, settings) == kPseudoResNotFound)
+    WriteSchedulerPrefs(kClientId, settings);
   SetSchedulerSettings(settings);
 }
 
