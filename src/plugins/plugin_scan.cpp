@@ -10,6 +10,7 @@
 #include "lang/interp/process/resource_files.h"
 #include "net/link/database_steps.h"
 #include "net/link/request_link.h"
+#include "net/protocol/user_records.h"
 #include "platform/base/bytes.h"
 #include "platform/files/modules.h"
 #include "plugins/built_in_plugins.h"
@@ -20,6 +21,7 @@
 #include "shell/base/locations.h"
 #include "shell/help/help_files.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/structure_calls.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/system/files/file.h"
@@ -133,7 +135,7 @@ const PlugInRecord* FindTwin(const PluginDefinition& plugin) {
 
 int16_t AccessGroupOf(int16_t plugin) {
   const Handle group = GetPseudoResource("grac"_4, plugin);
-  if (!group) return 0;
+  if (!group) return gStructure.ReadingError() == 0 ? int16_t{0} : kChiefsGroup;
   ByteReader bytes(*group, size_t(GetHandleSize(group)));
   return static_cast<int16_t>(bytes.S32());
 }

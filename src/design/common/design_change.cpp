@@ -22,6 +22,7 @@
 #include "resources/users/access.h"
 #include "shell/menus/menu_records.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/structure_calls.h"
 #include "toolbox/screen/alerts.h"
 #include "zvnet.h"
 
@@ -47,7 +48,7 @@ OSErr ErrorOr(OSErr otherwise) { return PseudoResError() != 0 ? PseudoResError()
 OSErr ReadStored(ResType type, int16_t id, std::optional<std::string>& bytes) {
   const StPseudoResFile structure(StructurePseudoResFile());
   const Handle resource = GetPseudoResource(type, id);
-  if (!resource) return PseudoResError() == kPseudoResNotFound ? OSErr{0} : PseudoResError();
+  if (!resource) return gStructure.ReadingError();
   bytes = BytesOfHandle(resource);
   return 0;
 }
@@ -62,7 +63,7 @@ std::optional<std::string> ReadStored(ResType type, int16_t id) {
 OSErr Store(ResType type, int16_t id, const std::optional<std::string>& bytes) {
   const StPseudoResFile structure(StructurePseudoResFile());
   if (bytes) return PutPseudoResource(*bytes, type, id) ? OSErr{0} : ErrorOr(kErrReadOnly);
-  if (!GetPseudoResource(type, id)) return 0;
+  if (!GetPseudoResource(type, id)) return gStructure.ReadingError();
   return RemovePseudoResourceById(type, id) ? OSErr{0} : ErrorOr(kErrReadOnly);
 }
 

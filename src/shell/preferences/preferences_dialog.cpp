@@ -20,6 +20,7 @@
 #include "platform/base/text_memory.h"
 #include "resources/design/form_wizard.h"
 #include "resources/forms/shell/preferences.h"
+#include "resources/shell/unread_preferences.h"
 #include "resources/users/access.h"
 #include "shell/app_window.h"
 #include "shell/dialog_class.h"
@@ -84,7 +85,9 @@ class PreferencesDialog final : public ADialZv {
   }
 
   void InitObjects() override {
+    const int32_t unread = CountUnreadPreferences();
     for (const PreferencePage& page : GetPreferencePages()) page.Load(Context());
+    fIsWhole = CountUnreadPreferences() == unread;
     EnableObject("sortedusers", GetDialogNumVariable(Context(), kListsUsers) != 0);
     DimOthersSettings(Context());
     fLink.emplace();
@@ -128,6 +131,7 @@ class PreferencesDialog final : public ADialZv {
 
   // All that was entered stays, until the server is back or the user gives up.
   bool CanStore() {
+    if (!fIsWhole) return Alert(kSettingsNotReadText), false;
     const bool hasServer = fLink->HasServer();
     const bool canStore = hasServer && (!fLink->WasLost() || ReadTables() == fTables);
     if (!canStore) Alert(hasServer ? kIsOtherDatabaseText : kSettingsNotStoredText);
@@ -193,6 +197,7 @@ class PreferencesDialog final : public ADialZv {
   StructurePrefs& fRecord;
   const PView fFirstPage;
   const std::string fTables;
+  bool fIsWhole = true;  // the server has told all settings
   std::optional<PatientLink>& fLink;
   const std::unique_ptr<HList> fPages = std::make_unique<HList>();
   SettingChoice fStartMode{"vStartup"}, fDefaultForms{"afgenmode"}, fUser{kUser},

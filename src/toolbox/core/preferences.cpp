@@ -32,6 +32,7 @@ struct FileUse {
 };
 PerProcess<FileUse> gUse;
 PerProcess<OSErr> gFailure;
+PerProcess<int32_t> gUnread;
 SharedCounter gUsers;
 int16_t gFile = -1;
 
@@ -100,6 +101,9 @@ OSErr WithResource(ResType type, int16_t id, PreferencePlace place, Read read) {
     const auto chosen = gChosen.find({type, id});
     const Handle resource =
         chosen == gChosen.end() ? gStructure.GetResource(type, id) : chosen->second.get();
+    constexpr OSErr kDamaged = -193;  // and so to be replaced
+    const OSErr error = resource ? OSErr{0} : gStructure.ReadingError();
+    if (error != 0 && error != kDamaged) ++*gUnread;
     if (!resource) return kPreferenceMissing;
     return read(resource);
   }
@@ -245,6 +249,8 @@ OSErr RemovePrefResource(ResType type, int16_t id, PreferencePlace place) {
 }
 
 OSErr TakePreferenceFailure() { return std::exchange(*gFailure, OSErr{0}); }
+
+int32_t CountUnreadPreferences() { return *gUnread; }
 
 void NotePreferenceFailure(OSErr error) {
   if (*gFailure == 0) *gFailure = error;

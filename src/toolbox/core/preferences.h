@@ -43,6 +43,10 @@ OSErr RemovePrefResource(ResType type, int16_t id, PreferencePlace place);  // 0
 OSErr TakePreferenceFailure();
 void NotePreferenceFailure(OSErr error);  // of a setting written in another way; 0 is none
 
+// How often the running process has taken a setting of the structure for a missing one that the
+// server didn't tell. What it seems to be may neither open a door nor be stored.
+int32_t CountUnreadPreferences();
+
 // Single values. Those with a negative id lie in the structure.
 int32_t ReadPrefLong(ResType type, int16_t id, int32_t otherwise);
 int16_t ReadPrefShort(ResType type, int16_t id, int16_t otherwise);

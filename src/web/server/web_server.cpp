@@ -10,10 +10,12 @@
 #include "platform/ui/outer.h"
 #include "plugins/host_entry.h"
 #include "resources/design/menus.h"
+#include "resources/shell/unread_preferences.h"
 #include "resources/web/server.h"
 #include "shell/menu_commands.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/memory_pressure.h"
+#include "toolbox/core/preferences.h"
 #include "toolbox/screen/alerts.h"
 #include "web/handlers/entry_loop.h"
 #include "web/handlers/method_urls.h"
@@ -81,7 +83,13 @@ constexpr HostService kWebServices[] = {
 bool StartWebServer(WebStart start) {
   if (gWebServer.listener != 0) return true;
   ClearStatistics();
+  const int32_t unread = CountUnreadPreferences();
   LoadWebSettings();
+  // Without them visitors might need no password.
+  if (CountUnreadPreferences() != unread) {
+    PostNotification(GetIndexedString(kWebSettingsNotReadText), false);
+    return false;
+  }
   if (start == WebStart::kWithDatabase && !gWebSettings.startsWithDatabase) return true;
   const int16_t guest = GuestWebComponent();
   gWebServer.component = guest != 0 ? guest : FindNetworkComponent(kZvNetTcpKind);

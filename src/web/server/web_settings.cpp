@@ -133,6 +133,7 @@ void ReadCharacterMaps(WebSettings& settings) {
 }
 
 bool LoadWebSettings() {
+  const int32_t unread = CountUnreadPreferences();
   WebSettings settings;
   settings.folder = GetIndexedString(kWebFolderText);
   settings.homePage = "index.html";
@@ -161,6 +162,7 @@ bool LoadWebSettings() {
     settings.address = uint32_t{address[3]} << 24 | address[2] << 16 | address[1] << 8 | address[0];
   ReadCharacterMaps(settings);
   ClampProcessLimits(settings);
+  if (CountUnreadPreferences() != unread) return gWebSettings.isSecure;
 
   gWebSettings = settings;
   gEncryption.web = settings.isSecure;

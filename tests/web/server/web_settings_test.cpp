@@ -1,6 +1,7 @@
 #include "web/server/web_settings.h"
 
 #include "tests/lang/interp/run/test_methods.h"
+#include "toolbox/core/preferences.h"
 
 namespace zv {
 namespace {
@@ -55,6 +56,22 @@ TEST_F(WebSettingsTest, StayWithinTheirLimits) {
     SetWebSessionTimeout(never);
     EXPECT_EQ(gWebSettings.sessionTimeout, INT32_MAX - 1);
   }
+}
+
+// Else visitors would need no password any more.
+TEST_F(WebSettingsTest, StayAsTheyAreWhenSomeCantBeRead) {
+  Store("wpas"_4, -102, 1);
+  LoadWebSettings();
+  ASSERT_TRUE(gWebSettings.checksPasswords);
+  const int32_t unread = CountUnreadPreferences();
+  const auto get = gStructure.GetResource;
+  gStructure.GetResource = [](ResType, int16_t) -> Handle { return nullptr; };
+  gStructure.ReadingError = []() -> OSErr { return -10605; };
+  LoadWebSettings();
+  gStructure.GetResource = get;
+  gStructure.ReadingError = []() -> OSErr { return 0; };
+  EXPECT_TRUE(gWebSettings.checksPasswords);
+  EXPECT_NE(CountUnreadPreferences(), unread);
 }
 
 TEST_F(WebSettingsTest, TakeTheUsersOwnCharacters) {
