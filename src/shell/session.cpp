@@ -37,9 +37,10 @@ void RunExitMethod(bool) {
   const std::function<void()> method =
       gDatabaseIsOpen ? FindDatabaseMethod(DatabaseMethod::kExit) : nullptr;
   if (!method) return;
-  const ProcessNumber process = StartProcess({.main = method, .name = "Exit"});
-  const uint32_t serial = GetTaskUserUniqueId(process);
-  if (serial != 0) WaitYielding([&] { return HasEnded(process, serial); });
+  gSession.exitProcess = StartProcess({.main = method, .name = "Exit"});
+  const uint32_t serial = GetTaskUserUniqueId(gSession.exitProcess);
+  if (serial != 0) WaitYielding([&] { return HasEnded(gSession.exitProcess, serial); });
+  gSession.exitProcess = 0;
 }
 
 template <class Matches>

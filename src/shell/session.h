@@ -13,7 +13,8 @@ struct Session {
   bool reopenRequested = false;  // and another database follows
   bool serverIsLost = false;     // the user gave up on it: nothing can be saved
   bool isShuttingDown = false;
-  bool mayProcessEnd = false;  // the application process, which ends last
+  bool mayProcessEnd = false;     // the application process, which ends last
+  ProcessNumber exitProcess = 0;  // runs the exit method
 };
 inline constinit Session gSession;
 

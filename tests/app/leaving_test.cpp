@@ -145,6 +145,12 @@ TEST_F(LeavingTest, QuittingEndsTheMethodsThatWaitForThePrinter) {
   EXPECT_FALSE(Has(server, "went on"));
 }
 
+TEST_F(LeavingTest, TheExitMethodMayAskHowToPrint) {
+  ServerProcess server(Database({{"Startup", ""}, {"Exit", WaitAndGoOn("Print settings")}}));
+  ExpectCleanRun(server, "idle 10\nquit\nwait \"Page Setup\"\nkey escape\n");
+  EXPECT_TRUE(Has(server, "went on"));
+}
+
 constexpr char kOpenFirst[] =
     "Open window(300;150;760;560;8)\nQuery([Things];[Things]ID;=;1)\nModify record([Things])\n"
     "Create record([Things])\n[Things]Name:=\"went on\"\nSave record([Things])\n";

@@ -179,7 +179,7 @@ bool IsAskedWhetherToQuit() {
 // Whoever ends this process couldn't while it has a dialog. But one of them may wait for it.
 bool WaitWhileUserQuits() {
   constexpr int32_t kPatience = 60 * kTicksPerSecond;
-  if (IsAskedWhetherToQuit()) return true;
+  if (IsAskedWhetherToQuit() || gProcesses.Current() == gSession.exitProcess) return true;
   WaitYielding([] { return !WantsToQuit(); }, kPatience);
   return !gProcesses.MustStop();
 }
