@@ -27,10 +27,19 @@ table 2 "People"
 table 3 "Countries"
   field 1 "ID" longint unique
   field 2 "Land" alpha 20
+table 4 "Tasks"
+  field 1 "ID" longint unique
+  field 2 "Title" alpha 20
+  field 3 "Firm" longint -> 1.1 auto-one
+  field 4 "Steps" subtable { field 1 "Text" alpha 20 }
 form 1 "List" output from firms.form
 form 1 "Entry" input from firm.form
 form 2 "List" output from people.form
 form 2 "Entry" input from person.form
+form 4 "Entry" input from task.form
+form 4 "Ask" input from ask.form
+form 4.4 "List" output from steps.form
+form 4.4 "Entry" input from step.form
 method "Startup" from forget.txt
 method "Aside" from aside.txt
 method "Browse" from browse.txt
@@ -40,6 +49,7 @@ user 2 "Administrator"
 data 1 from firms.csv
 data 2 from people.csv
 data 3 from countries.csv
+data 4 from tasks.csv
 )";
 
 constexpr char kFirmsForm[] = R"(form "List"
@@ -106,6 +116,41 @@ field [Countries]Land at 80,80 130x22
 button bCancel "Cancel" at 10,50 70x20 action=cancel key=esc
 default bOK "OK" at 90,50 70x20 action=accept
 )";
+constexpr char kTaskForm[] = R"(form "Entry"
+field Title at 10,10 200x22
+subform Steps at 10,40 200x24 subtable=Steps list="List" detail="Entry"
+button bCancel "Cancel" at 10,80 70x20 action=cancel
+button bOK "OK" at 90,80 70x20 action=accept
+button bAsk "Ask" at 170,80 70x20
+method bAsk <<
+Form dialog([Tasks];"Ask")
+>>
+)";
+constexpr char kStepsForm[] = R"(form "List"
+markers header 0 detail 20 break 20 footer 20
+field Text at 6,2 180x16 readonly border=none
+)";
+constexpr char kStepForm[] = R"(form "Entry"
+field Text at 10,10 200x22
+button bGiveUp "Cancel" at 10,50 70x20 action=cancel
+button bAskHere "Ask" at 90,50 70x20
+method bAskHere <<
+Form dialog([Tasks];"Ask")
+>>
+)";
+constexpr char kAskForm[] = R"(form "Ask"
+button bNo "No" at 10,10 70x20 action=cancel
+button bLook "Look" at 90,10 70x20
+button bRename "Rename" at 170,10 70x20
+method bLook <<
+Push record([Tasks])
+Query([Tasks];[Tasks]ID;=;2)
+Pop record([Tasks])
+>>
+method bRename <<
+[Tasks]Title:="Wrong"
+>>
+)";
 
 class KeptDataTest : public testing::Test {
  protected:
@@ -117,6 +162,10 @@ class KeptDataTest : public testing::Test {
         {"firm.form", kFirmForm},
         {"people.form", kPeopleForm},
         {"person.form", kPersonForm},
+        {"task.form", kTaskForm},
+        {"steps.form", kStepsForm},
+        {"step.form", kStepForm},
+        {"ask.form", kAskForm},
         {"forget.txt",
          "Start transaction\nSet query destination(1;\"Found\")\nSet query limit(1)\nHide menu "
          "bar\n"},
@@ -128,7 +177,8 @@ class KeptDataTest : public testing::Test {
         {"try.txt", method},
         {"firms.csv", "ID,Name,Country\n1,Rio,1\n2,Avila,2\n3,Oslo,3\n4,Lima,1\n"},
         {"people.csv", "ID,Name,Firm,Country\n1,Ann,1,2\n2,Bob,1,3\n3,Cid,3,1\n"},
-        {"countries.csv", "ID,Land\n1,Brazil\n2,Spain\n3,Norway\n"}};
+        {"countries.csv", "ID,Land\n1,Brazil\n2,Spain\n3,Norway\n"},
+        {"tasks.csv", "ID,Title,Firm\n1,Paint,1\n2,Sweep,2\n"}};
     for (const auto& [name, text] : files) std::ofstream(TestHomeFolder() + "/" + name) << text;
     ServerProcess server(kDatabase);
     ExpectCleanRun(server, "wait \"Firms: 4 of 4\"\n" + script + "\nkey cmd+q\n");
@@ -766,6 +816,46 @@ Save record([Countries])
   )");
   EXPECT_TRUE(Has(dump, R"((3, "Norge"))") && Has(dump, R"((1, "Brasil!"))")) << dump;
   EXPECT_TRUE(Has(dump, R"((2, "Spain"))") && !Has(dump, "Wrong")) << dump;
+}
+
+// A method of the dialog has looked for others meanwhile, as for duplicates.
+TEST_F(KeptDataTest, WhatWasTypedBeforeADialogSurvivesItsCancel) {
+  const std::string look = R"(
+    wait obj "bLook"
+    click obj "bLook"
+    idle 30
+    click obj "bNo"
+    gone obj "bNo"
+  )";
+  const std::string dump = WorkInMethod(R"(
+Query([Tasks];[Tasks]ID;=;1)
+Modify record([Tasks])
+Create record([Tasks])
+[Tasks]ID:=3
+[Tasks]Title:="Mop"
+Form dialog([Tasks];"Ask")
+Save record([Tasks])
+Add record([Tasks])
+)",
+                                        R"(
+    wait obj "Title"
+    click obj "Title"
+    key cmd+a
+    type "Polish"
+    click obj "bAsk"
+  )" + look + R"(
+    png asked_in_task.png
+    click obj "bOK"
+  )" + look + R"(
+    wait obj "Title"
+    click obj "Title"
+    type "Dust"
+    click obj "bAsk"
+  )" + look + R"(
+    click obj "bOK"
+    wait "Firms"
+  )");
+  EXPECT_TRUE(Has(dump, "Polish") && Has(dump, "Mop") && Has(dump, "Dust")) << dump;
 }
 
 }  // namespace

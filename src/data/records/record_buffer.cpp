@@ -420,6 +420,8 @@ std::unique_ptr<RecordBuffer> CopyRecordBuffer(TableDefinition definition,
   }
   if (buffer.oldValues && depth != CopyDepth::kValues) {
     copy->oldValues = CopyRecordBuffer(definition, *buffer.oldValues, CopyDepth::kValues);
+    // The same stored values: until the next save, others know the record by them.
+    if (copy->oldValues) copy->oldValues->serial = buffer.oldValues->serial;
   }
   return copy;
 }
