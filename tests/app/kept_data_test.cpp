@@ -858,5 +858,40 @@ Add record([Tasks])
   EXPECT_TRUE(Has(dump, "Polish") && Has(dump, "Mop") && Has(dump, "Dust")) << dump;
 }
 
+// The first dialog changes nothing, the second one a field beside them.
+TEST_F(KeptDataTest, ASubrecordIsGivenUpAfterACancelledDialog) {
+  const std::string dump = WorkInMethod(R"(
+Query([Tasks];[Tasks]ID;=;1)
+Create subrecord([Tasks]Steps)
+[Tasks]Steps'Text:="Good"
+Save record([Tasks])
+Modify record([Tasks])
+)",
+                                        R"(
+    wait obj "Title"
+    click obj "Steps" x2
+    wait obj "bAskHere"
+    click obj "Text"
+    key cmd+a
+    type "Wrong"
+    click obj "bAskHere"
+    wait obj "bNo"
+    click obj "bNo"
+    gone obj "bNo"
+    click obj "bAskHere"
+    wait obj "bNo"
+    click obj "bRename"
+    idle 30
+    click obj "bNo"
+    gone obj "bNo"
+    png wrong_step.png
+    click obj "bGiveUp"
+    wait obj "Title"
+    click obj "bOK"
+    wait "Firms"
+  )");
+  EXPECT_TRUE(Has(dump, "Good") && !Has(dump, "Wrong")) << dump;
+}
+
 }  // namespace
 }  // namespace zv

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 #include <optional>
+#include <ranges>
 #include <utility>
 
 #include "data/records/auto_relations.h"
@@ -27,6 +28,15 @@ bool IsChanged(const CurrentRecord& one) {
 
 uint16_t SerialOfStoredValues(const CurrentRecord& one) {
   return one.buffer && one.buffer->oldValues ? one.buffer->oldValues->serial : uint16_t{0};
+}
+
+uint16_t ChangesOf(const FieldSlot& slot) { return static_cast<uint16_t>(CountSlotChanges(slot)); }
+
+// What has changed in the record since can be seen by its copy.
+void TakeChangeCounts(const RecordBuffer& buffer, RecordBuffer& copy) {
+  copy.serial = buffer.serial;
+  for (size_t i = 0; i < copy.slots.size(); ++i)
+    copy.slots[i].changeCount = ChangesOf(buffer.slots[i]);
 }
 
 // The values by which the current record relates to others.
@@ -59,6 +69,7 @@ void EarlierChanges::Note() {
     if (!buffer.oldValues)  // only subrecords were changed
       buffer.oldValues = CopyRecordBuffer(GetTable(state->table), buffer, CopyDepth::kValues);
     std::optional<CurrentRecord> copy = CopyCurrentRecord(*state);
+    if (copy) TakeChangeCounts(buffer, *copy->buffer);
     if (!copy) copy = CurrentRecord{.record = state->record, .buffer = {}};
     fRecords.push_back({state->table, SerialOfStoredValues(*state), std::move(*copy)});
   }
@@ -98,10 +109,21 @@ void EarlierChanges::BringBackRecord(TableState& state) const {
     return Unload(state);
   }
   if (!earlier->record.buffer) return;
+  RecordBuffer& now = *state.buffer;
+  const RecordBuffer& before = *earlier->record.buffer;
+  const auto isSame = [&](size_t slot) {
+    return now.serial == before.serial && slot < before.slots.size() &&
+           ChangesOf(now.slots[slot]) == before.slots[slot].changeCount;
+  };
+  const auto slots = std::views::iota(size_t{0}, now.slots.size());
+  if (std::ranges::all_of(slots, isSame)) return;
   const TableDefinition definition = GetTable(state.table);
-  std::unique_ptr<RecordBuffer> copy = CopyRecordBuffer(definition, *earlier->record.buffer);
+  std::unique_ptr<RecordBuffer> copy = CopyRecordBuffer(definition, before);
   if (!copy) return;
-  copy->oldValues = std::move(state.buffer->oldValues);
+  // The user may be entering one of the subrecords.
+  for (const size_t slot : slots | std::views::filter(isSame))
+    copy->slots[slot].subrecords = std::move(now.slots[slot].subrecords);
+  copy->oldValues = std::move(now.oldValues);
   TakeStoredValues(state.table, std::move(*copy), state);
   state.isModified = earlier->record.isModified;
 }

@@ -317,15 +317,18 @@ bool IsRecordBufferModified(const RecordBuffer& buffer) {
   return false;
 }
 
+uint32_t CountSlotChanges(const FieldSlot& slot) {
+  uint32_t count = slot.changeCount;
+  if (!slot.subrecords) return count;
+  // Those that were deleted count on, beside one for each that is there.
+  for (const auto& one : slot.subrecords->all) count += 1 + CountFieldChanges(*one);
+  for (const auto& one : slot.subrecords->deleted) count += 2 + CountFieldChanges(*one);
+  return count;
+}
+
 uint32_t CountFieldChanges(const RecordBuffer& buffer) {
   uint32_t count = 0;
-  for (const FieldSlot& slot : buffer.slots) {
-    count += slot.changeCount;
-    if (!slot.subrecords) continue;
-    // Those that were deleted count on, beside one for each that is there.
-    for (const auto& one : slot.subrecords->all) count += 1 + CountFieldChanges(*one);
-    for (const auto& one : slot.subrecords->deleted) count += 2 + CountFieldChanges(*one);
-  }
+  for (const FieldSlot& slot : buffer.slots) count += CountSlotChanges(slot);
   return count;
 }
 

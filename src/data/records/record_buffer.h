@@ -87,6 +87,7 @@ FieldSlot& SlotOfField(TableDefinition definition, RecordBuffer& buffer, int16_t
 bool IsRecordBufferModified(const RecordBuffer& buffer);
 // Another number: a field was set since, or a subrecord came or went.
 uint32_t CountFieldChanges(const RecordBuffer& buffer);
+uint32_t CountSlotChanges(const FieldSlot& slot);  // of one field alone
 void MarkAllFieldsChanged(RecordBuffer& buffer);
 void ClearFormChangeBits(RecordBuffer& buffer);
 void ClearNewRecordMarks(RecordBuffer& buffer);  // of a subrecord that has been entered
