@@ -115,6 +115,12 @@ field Firm at 10,80 60x22
 field [Countries]Land at 80,80 130x22
 button bCancel "Cancel" at 10,50 70x20 action=cancel key=esc
 default bOK "OK" at 90,50 70x20 action=accept
+button bRelate "Relate" at 170,50 70x20
+method bRelate <<
+Relate one([People]Firm)
+Relate many([Firms]ID)
+[People]Name:="Related"
+>>
 )";
 constexpr char kTaskForm[] = R"(form "Entry"
 field Title at 10,10 200x22
@@ -856,6 +862,19 @@ Add record([Tasks])
     wait "Firms"
   )");
   EXPECT_TRUE(Has(dump, "Polish") && Has(dump, "Mop") && Has(dump, "Dust")) << dump;
+}
+
+TEST_F(KeptDataTest, RelationsThatLeadNowhereLeaveTheRecordOfTheForm) {
+  const std::string dump = WorkInMethod("Add record([People])\n", R"(
+    wait obj "bRelate"
+    click obj "bRelate"
+    png related.png
+    click obj "bOK"
+    wait obj "bRelate"
+    click obj "bCancel"
+    wait "Firms"
+  )");
+  EXPECT_TRUE(Has(dump, "Related")) << dump;
 }
 
 // The first dialog changes nothing, the second one a field beside them.

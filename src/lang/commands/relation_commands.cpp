@@ -64,6 +64,12 @@ using ReadField = void (*)(TableDefinition, RecordBuffer*, int16_t, TypedValue&)
 
 // --- From many to one ---
 
+// For tables to which nothing relates. The record that the user enters in a form stays.
+bool MayBeLeft(int16_t table) { return !gRecordHost.Current().readOnlyTables.Has(table); }
+void LeaveWithoutRecord(int16_t table) {
+  if (MayBeLeft(table)) GotoRecordNumber(kNoRecord, table, true);
+}
+
 // Loads all that the relations of the table's record lead to. Without a record, that is nothing.
 void FollowFromTable(const CommandParams& params, FollowRelations follow) {
   const TableState* state = ArgTableState(params);
@@ -77,7 +83,7 @@ void FollowFromTable(const CommandParams& params, FollowRelations follow) {
       related.fields.push_back({table.Field(field).related.table, 0});
   if (state->isLoaded) return TellIfAllAreRefused(params, related.fields);
   for (const TableField& one : related.fields)
-    if (one.table != state->table) GotoRecordNumber(kNoRecord, one.table, true);
+    if (one.table != state->table) LeaveWithoutRecord(one.table);
 }
 
 // True: the user may not read the table. No record of it is current then.
@@ -107,7 +113,7 @@ RecordField ArgFollowedField(const CommandParams& params) {
   const ZvFieldReference& reference = params.args[0].field;
   const FieldPlace place = ResolveFieldToken(reference, StatementTable(params));
   if (place && place.definition.Field(place.field).RelatesToRecord())
-    GotoRecordNumber(kNoRecord, place.definition.Field(place.field).related.table, true);
+    LeaveWithoutRecord(place.definition.Field(place.field).related.table);
   return {};
 }
 
@@ -214,7 +220,7 @@ std::vector<TableField> SelectMany(int16_t table, int16_t field, const TypedValu
   for (int16_t other = 1; other <= CountTables(); ++other) {
     const RelationSource source = FindNamingField(GetTable(other), table, field);
     TableState* state = StateOfTable(other);
-    if (!source || !state) continue;
+    if (!source || !state || !(value || MayBeLeft(other))) continue;
     if (value)
       std::ignore = SelectRecordsByValue(other, source, *value);  // OK tells
     else
