@@ -104,12 +104,14 @@ void RefuseAccess(int16_t table) {
 }
 
 void MakeNewRecord(TableState& state) {
+  static uint32_t made = 0;
   const TableDefinition definition = GetTable(state.table);
   state.isLoaded = true;
   state.record = kNewRecord;
   state.buffer = NewRecordBuffer(definition);
   state.isModified = true;
   state.withoutLock = false;
+  state.made = ++made;
   ResetSubtableCaches(definition);
 }
 
@@ -212,7 +214,8 @@ void UnloadCurrentRecord(int16_t table, RecordLock lock) {
   if (state->isLoaded) {
     const int32_t record = std::exchange(state->record, kNoRecord);
     const bool hasLock = !std::exchange(state->withoutLock, false) && record >= 0;
-    state->isLoaded = false;
+    state->isLoaded = state->isReleased = false;
+    state->made = 0;
     state->buffer.reset();
     ++state->changeCount;
     const bool isReleased = hasLock && lock == RecordLock::kRelease;
@@ -224,7 +227,18 @@ void UnloadCurrentRecord(int16_t table, RecordLock lock) {
 void ReleaseCurrentLock(int16_t table) {
   TableState* state = StateOfTable(table);
   if (!state || !state->isLoaded || state->isModified || state->record < 0) return;
-  if (!std::exchange(state->withoutLock, true)) ReleaseRecordOnServer(state->record, table);
+  if (std::exchange(state->withoutLock, true)) return;
+  state->isReleased = true;
+  if (!IsSetAside(state->record, table)) ReleaseRecordOnServer(state->record, table);
+}
+
+void BeginRecordChange(TableState& state) {
+  if (state.isReleased && state.withoutLock) TakeReleasedLock(state);
+  state.isModified = true;
+}
+
+bool IsOurs(const CurrentRecord& current) {
+  return current.isLoaded && (!current.withoutLock || current.isReleased);
 }
 
 std::unique_ptr<RecordBuffer> LoadRecordCopy(int32_t record, int16_t table) {
@@ -283,6 +297,7 @@ bool PushCurrentRecord(int16_t table) {
   if (IsStoredRecord(state->record) && !state->withoutLock) {
     MoveLock(req_changesurpousse, *state);
     state->withoutLock = true;
+    state->isReleased = false;
   }
   ++state->changeCount;
   return true;

@@ -57,6 +57,11 @@ void DropChangedRecords();
 
 // Others may work on the current record, which stays to be looked at; nothing when it was changed.
 void ReleaseCurrentLock(int16_t table);
+// Whoever changes the current record says so before. One that was released is locked again until it
+// is saved. When others have it by then, or have changed it, it counts as held by them.
+void BeginRecordChange(TableState& state);
+// Changes of it can be saved, as far as is known here.
+bool IsOurs(const CurrentRecord& current);
 
 enum class RecordLock { kRelease, kKeep };
 void UnloadCurrentRecord(int16_t table, RecordLock lock = RecordLock::kRelease);

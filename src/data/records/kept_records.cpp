@@ -174,12 +174,6 @@ int32_t LastingNumber(int16_t table, int32_t record) {
   return numbers && numbers->size() == 1 ? numbers->front() : kNewRecord;
 }
 
-bool HaveSameValues(TableDefinition definition, RecordBuffer& before, RecordBuffer& now) {
-  ByteWriter old, current;
-  return WriteRecordStream(definition, before, old) == 0 &&
-         WriteRecordStream(definition, now, current) == 0 && old.View() == current.View();
-}
-
 // Changed or not: no two records share the value of a unique field.
 bool IsSameRecord(TableDefinition definition, RecordBuffer& before, RecordBuffer& now) {
   for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
@@ -206,7 +200,9 @@ std::optional<CurrentRecord> CopyCurrentRecord(const TableState& state) {
                        .isLoaded = true,
                        .isModified = state.isModified,
                        .withoutLock = state.withoutLock,
-                       .lockedByOther = state.lockedByOther};
+                       .lockedByOther = state.lockedByOther,
+                       .isReleased = state.isReleased,
+                       .made = state.made};
 }
 
 void TakeCurrentLockBack(int16_t table) {
@@ -232,6 +228,7 @@ LentRecord TakeShownLockBack(int16_t table) {
     return LentRecord::kChanged;
   }
   shown.withoutLock = !isTaken;
+  shown.isReleased = false;
   static_cast<CurrentRecord&>(state) = std::move(shown);
   ResetSubtableCaches(definition);
   return isTaken ? LentRecord::kAsItWas : LentRecord::kInUse;
@@ -289,12 +286,21 @@ void SettleKeptRecords(TransactionEnd end) {
     if (isStored) NoteLostLock(one);  // locks aren't renumbered
   });
   const auto saved = std::exchange(*gSavedInTransaction, {});
+  const auto markUnsaved = [&](int16_t table, CurrentRecord& one) {
+    one.isModified |= one.record == kNewRecord || saved.contains({table, one.record});
+  };
+  if (end == TransactionEnd::kFailed) {
+    ForEachWaiting(markUnsaved);
+    for (const auto& state : gRecordHost.Current().tables) markUnsaved(state->table, *state);
+  }
   for (const auto& [table, record] : saved) {
     TableState* state = end == TransactionEnd::kCancelled ? StateOfTable(table) : nullptr;
     if (state) ReadAnew(*state, record);
   }
   for (const FollowedRecord& one : std::exchange(*gFollowedRecords, {}))
     std::ignore = ClearNamedSelection(one.selection);
+  for (const auto& state : gRecordHost.Current().tables)
+    if (state->isReleased) ReleaseCurrentLock(state->table);
   if (!isStored) std::erase_if(*gSavedCopies, [](const SavedCopy& one) { return !one.isForGood; });
   for (SavedCopy& one : *gSavedCopies) one.isForGood = true;
 }

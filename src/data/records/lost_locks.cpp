@@ -4,8 +4,10 @@
 #include <string_view>
 
 #include "data/records/current_record.h"
+#include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_request.h"
+#include "data/records/record_stream.h"
 #include "data/records/related_records.h"
 #include "data/structure/tables.h"
 #include "toolbox/core/run_state.h"
@@ -43,6 +45,19 @@ bool IsAsItWasRead(TableDefinition definition, RecordBuffer& kept, RecordBuffer&
   return true;
 }
 
+// `isAsBefore` compares the record here with that of the server.
+void LockUnlessChanged(TableState& state, const auto& isAsBefore) {
+  const TableDefinition definition = GetTable(state.table);
+  const FetchedRecord now = FetchRecord(req_accesfiche, state.record, state.table, definition);
+  const bool isOurs = now.buffer && !now.withoutLock;
+  const bool isTaken = isOurs && isAsBefore(definition, *state.buffer, *now.buffer);
+  if (isOurs && !isTaken) ReleaseRecordOnServer(state.record, state.table);
+  if (!now.buffer && now.error != kRecordLockedError)
+    FailRecord(kRecordNotRead, now.error, state.table, state.record);
+  state.withoutLock = !isTaken;
+  state.lockedByOther = !isTaken && !state.isReadOnly;
+}
+
 }  // namespace
 
 void NoteLostLock(const CurrentRecord& waiting) {
@@ -59,12 +74,14 @@ void NoteLostLocks(int16_t table) {
 void LockAgain(TableState& state) {
   if (!state.buffer || gLost->erase(state.buffer->serial) == 0) return;
   if (state.withoutLock || state.record < 0) return;
-  const TableDefinition definition = GetTable(state.table);
-  const FetchedRecord now = FetchRecord(req_accesfiche, state.record, state.table, definition);
-  const bool isOurs = now.buffer && !now.withoutLock;
-  if (isOurs && IsAsItWasRead(definition, *state.buffer, *now.buffer)) return;
-  if (isOurs) ReleaseRecordOnServer(state.record, state.table);
-  state.withoutLock = state.lockedByOther = true;
+  LockUnlessChanged(state, IsAsItWasRead);
+}
+
+void TakeReleasedLock(TableState& state) {
+  LockUnlessChanged(state, [](TableDefinition definition, RecordBuffer& shown, RecordBuffer& now) {
+    return shown.content != RecordBuffer::kLoaded || HaveSameValues(definition, shown, now);
+  });
+  state.isReleased = !state.withoutLock;
 }
 
 }  // namespace zv

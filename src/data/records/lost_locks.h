@@ -13,5 +13,7 @@ void NoteLostLock(const CurrentRecord& waiting);
 void NoteLostLocks(int16_t table);
 // For those who make a waiting record the current one again.
 void LockAgain(TableState& state);
+// For those who change a record that ReleaseCurrentLock has left to others.
+void TakeReleasedLock(TableState& state);
 
 }  // namespace zv

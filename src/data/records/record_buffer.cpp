@@ -158,7 +158,7 @@ void EnsureLoaded(TableDefinition definition, RecordBuffer& buffer) {
 }
 
 void SetModified(TableDefinition definition) {
-  if (TableState* state = StateOfTable(TableOf(definition))) state->isModified = true;
+  if (TableState* state = StateOfTable(TableOf(definition))) BeginRecordChange(*state);
 }
 
 // Null: there is no memory.
@@ -197,7 +197,6 @@ void RaiseSubrecordCounts(TableDefinition definition, int16_t field) {
 // The record that contains the subrecords has changed with them.
 void NoteSubrecordsChanged(TableDefinition definition, RecordBuffer& buffer, int16_t field) {
   buffer.changed.set(static_cast<size_t>(field));
-  SetModified(FindOwningTable(definition));
   RaiseSubrecordCounts(definition, field);
 }
 
@@ -367,6 +366,7 @@ RecordBuffer* AppendSubrecord(TableDefinition definition, RecordBuffer& buffer, 
                               std::unique_ptr<RecordBuffer> subrecord) {
   Subrecords* subrecords = GetSubrecordOfField(definition, &buffer, field);
   if (!subrecords || !subrecord) return nullptr;
+  SetModified(FindOwningTable(definition));
   RecordBuffer* appended = subrecord.get();
   subrecords->all.push_back(std::move(subrecord));
   subrecords->selection.push_back(appended);
@@ -379,6 +379,7 @@ void DeleteSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t f
                      bool clearSelection) {
   Subrecords* subrecords = GetSubrecordOfField(definition, &buffer, field);
   if (!subrecords || !subrecords->current) return;
+  SetModified(FindOwningTable(definition));
   RecordBuffer* deleted = std::exchange(subrecords->current, nullptr);
   if (clearSelection) subrecords->selection.clear();
   std::erase(subrecords->selection, deleted);

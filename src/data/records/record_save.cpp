@@ -214,6 +214,8 @@ bool UpdateRecord(int16_t table) {
   // Without a lock there is nothing to save: nobody could change the record.
   const bool isSaved = state->withoutLock || SaveRecordToServer(*state);
   if (isSaved) state->isModified = false;
+  const bool mayFail = gRecordHost.Current().inTransaction;
+  if (isSaved && state->isReleased && !mayFail) ReleaseCurrentLock(table);
   gProcesses.YieldIfSliceElapsed();
   return isSaved;
 }

@@ -244,6 +244,12 @@ int16_t WriteRecordStream(TableDefinition definition, RecordBuffer& buffer, Byte
   return WriteRecord(definition, buffer, writer);
 }
 
+bool HaveSameValues(TableDefinition definition, RecordBuffer& a, RecordBuffer& b) {
+  ByteWriter first, second;
+  return WriteRecordStream(definition, a, first) == 0 &&
+         WriteRecordStream(definition, b, second) == 0 && first.View() == second.View();
+}
+
 int32_t ComputeRecordStreamSize(TableDefinition definition, RecordBuffer& buffer) {
   SyncSubtablesWithDefinition(definition, buffer);
   int32_t size = kHeadSize + Pack(buffer).size;

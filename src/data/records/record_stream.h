@@ -24,6 +24,7 @@ RecordReading ReadRecordStream(TableDefinition definition, ByteReader& reader);
 // travel.
 [[nodiscard]] int16_t WriteRecordStream(TableDefinition definition, RecordBuffer& buffer,
                                         ByteWriter& writer);
+bool HaveSameValues(TableDefinition definition, RecordBuffer& a, RecordBuffer& b);
 int32_t ComputeRecordStreamSize(TableDefinition definition, RecordBuffer& buffer);
 
 // Gives the subtable fields of the buffer those of the definition, which may have changed since.

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "data/records/current_record.h"
+#include "data/records/kept_records.h"
 #include "data/records/record_host.h"
 #include "toolbox/core/run_state.h"
 
@@ -22,6 +23,19 @@ void ReleaseLocksAfterRun() {
         ReleaseCurrentLock(state->table);
     }
   });
+}
+
+ReleasedRecords::ReleasedRecords() {
+  for (const auto& state : gRecordHost.Current().tables) {
+    if (!state->isReleased || !state->withoutLock) continue;
+    fTables.Add(state->table);
+    TakeCurrentLockBack(state->table);
+  }
+}
+
+ReleasedRecords::~ReleasedRecords() {
+  for (const auto& state : gRecordHost.Current().tables)
+    if (fTables.Has(state->table)) ReleaseCurrentLock(state->table);
 }
 
 }  // namespace zv

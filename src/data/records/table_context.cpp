@@ -131,7 +131,10 @@ bool VDBTableContext_Table::LoadRecordAt(int32_t position, FollowRelations follo
   if (position < 0 || position >= fState.selectionCount) return false;
   // One that was only looked at is loaded anew for those who want to change it.
   const bool isEnough = !fState.withoutLock || fState.isReadOnly;
-  if (position == GetPosition() && fState.buffer && isEnough) return true;
+  if (position == GetPosition() && fState.buffer && isEnough) {
+    fState.isReleased = false;  // it is kept from now on
+    return true;
+  }
   LoadRecord(GetSelectedRecordNumber(position, OwnerTable()), OwnerTable(), follow);
   fState.position = position;
   return fState.buffer != nullptr;

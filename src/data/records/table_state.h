@@ -28,6 +28,8 @@ struct CurrentRecord {
   bool isModified = false;   // by any field since it was loaded or saved
   bool withoutLock = false;  // it can be read only, and nothing is to be released
   bool lockedByOther = false;
+  bool isReleased = false;  // others may have it as long as nobody changes it here
+  uint32_t made = 0;        // tells new records apart, also once they are saved; 0: it was read
   int32_t changeCount = 0;  // raised whenever another record, or none, becomes the current one
 };
 

@@ -64,7 +64,7 @@ void ReduceToRecord(TableState& state) {
 void CreateRecord(TableState& state) { LoadRecord(kNewRecord, state.table); }
 // What others hold, or a sort only looks at, isn't stored.
 void SaveRecord(TableState& state) {
-  const bool isOurs = state.isLoaded && !state.withoutLock;
+  const bool isOurs = IsOurs(state);
   SetOK(SaveRecordAndSelect(state.table) && isOurs);
 }
 void UnloadRecord(TableState& state) { UnloadCurrentRecord(state.table); }
@@ -96,7 +96,7 @@ void DuplicateRecord(TableState& state) {
     return;
   if (state.record >= 0 && !state.withoutLock) ReleaseRecordOnServer(state.record, state.table);
   state.record = kNewRecord;
-  state.withoutLock = state.lockedByOther = false;
+  state.withoutLock = state.lockedByOther = state.isReleased = false;
   ++state.changeCount;
   MarkAllFieldsChanged(*state.buffer);
   state.isModified = true;

@@ -156,7 +156,7 @@ void SaveRelatedOne(CommandParams& params) {
   if (relation.relatedDepth > 0) return RaiseError(params, kNoRelationError);
   const TableState* state = StateOfTable(relation.related.table);
   if (!state || !state->isLoaded) return;
-  const bool isOurs = !state->withoutLock;  // what others hold isn't stored
+  const bool isOurs = IsOurs(*state);  // what others hold isn't stored
   SetOK(SaveRecordAndSelect(state->table) && isOurs);
 }
 

@@ -224,11 +224,11 @@ void ReplaceRecord(Call& call, TableState& state) {
     return;
   }
   if (!state.isLoaded || !state.buffer) LoadRecord(kNewRecord, state.table);
+  BeginRecordChange(state);
   MarkAllFieldsChanged(*reading.buffer);
   reading.buffer->isNew = state.buffer->isNew;
   std::unique_ptr<RecordBuffer> before = std::exchange(state.buffer, std::move(reading.buffer));
   state.buffer->oldValues = before->oldValues ? std::move(before->oldValues) : std::move(before);
-  state.isModified = true;
   ++state.changeCount;
   ResetSubtableCaches(definition);
 }

@@ -204,6 +204,47 @@ TEST_F(CurrentRecordTest, OthersWorkOnARecordThatWasReleased) {
   EXPECT_FALSE(State(kFirms).isLoaded);
 }
 
+// A row is highlighted, and a button of the list changes its record.
+TEST_F(CurrentRecordTest, AReleasedRecordIsLockedAgainWhileItHasChanges) {
+  OtherClient other;
+  const auto isFree = [&] {
+    bool isFree = false;
+    other.Do([&] {
+      LoadRecord(0, kFirms);
+      isFree = !State(kFirms).withoutLock;
+      UnloadCurrentRecord(kFirms);
+    });
+    return isFree;
+  };
+  LoadRecord(0, kFirms);
+  ReleaseCurrentLock(kFirms);
+  for (const char* name : {"Lima", "Quito"}) {
+    EXPECT_TRUE(isFree());
+    SetAlpha(kFirms, 2, name);
+    EXPECT_FALSE(isFree());
+    EXPECT_TRUE(UpdateRecord(kFirms));
+  }
+  EXPECT_EQ(Text(kFirms, 2), "Quito");
+  EXPECT_TRUE(StartTransaction());
+  SetAlpha(kFirms, 2, "Bonn");
+  EXPECT_TRUE(UpdateRecord(kFirms));
+  EXPECT_FALSE(isFree());
+  EXPECT_TRUE(ValidateTransaction());
+  EXPECT_TRUE(isFree());
+  other.Do([] {
+    LoadRecord(0, kFirms);
+    EXPECT_EQ(Text(kFirms, 2), "Bonn");
+    SetAlpha(kFirms, 2, "by another");
+    EXPECT_TRUE(UpdateRecord(kFirms));
+    UnloadCurrentRecord(kFirms);
+  });
+  EXPECT_TRUE(IsOurs(State(kFirms)));
+  SetAlpha(kFirms, 2, "too late");
+  EXPECT_TRUE(State(kFirms).lockedByOther);
+  EXPECT_FALSE(IsOurs(State(kFirms)));
+  EXPECT_TRUE(isFree());
+}
+
 TEST_F(CurrentRecordTest, OthersReadWhatIsLocked) {
   OtherClient other;
   LoadRecord(0, kFirms);

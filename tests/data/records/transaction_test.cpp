@@ -1,5 +1,6 @@
 #include "data/records/transaction.h"
 
+#include "data/records/entered_record.h"
 #include "data/records/record_save.h"
 #include "tests/data/records/records_fixture.h"
 
@@ -97,6 +98,27 @@ TEST_F(TransactionTest, FailingOnesAreCancelled) {
   ProcessOK() = 7;
   EXPECT_TRUE(ValidateTransaction());
   EXPECT_EQ(ProcessOK(), 7) << "there is none";
+}
+
+// A form still shows them.
+TEST_F(TransactionTest, WhatFailingOnesHaveSavedIsChangedAgain) {
+  TableSet tables;
+  tables.Add(kFirms);
+  LoadRecord(0, kFirms);
+  for (const bool fails : {false, true}) {
+    const EnteredRecords form(tables);
+    SetAlpha(kFirms, 2, fails ? "Lima" : "Quito");
+    ASSERT_TRUE(StartTransaction());
+    EXPECT_TRUE(UpdateRecord(kFirms));
+    gRecordHost.Current().transactionFails = fails;
+    EXPECT_NE(ValidateTransaction(), fails);
+    EXPECT_EQ(State(kFirms).isModified, fails);
+    LoadRecord(1, kFirms);
+    EXPECT_EQ(form.WasLeft(kFirms), fails);
+    LoadRecord(0, kFirms);
+  }
+  EXPECT_EQ(Text(kFirms, 2), "Lima");
+  EXPECT_TRUE(UpdateRecord(kFirms));
 }
 
 TEST_F(TransactionTest, ServerMayRefuseIt) {

@@ -12,6 +12,7 @@
 #include "chart/editor/files/editions.h"
 #include "chart/editor/files/page_files.h"
 #include "data/assets/server_files.h"
+#include "data/records/current_record.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "lang/interp/values/field_value.h"
@@ -37,7 +38,7 @@ std::string StoredPicture(int16_t table, int16_t field) {
 
 bool IsRecordWritable(int16_t table) {
   const TableState* state = StateOfTable(table);
-  return state && state->buffer && !state->lockedByOther && !state->withoutLock;
+  return state && state->buffer && IsOurs(*state);
 }
 
 // On a new page, so far from its top left corner.

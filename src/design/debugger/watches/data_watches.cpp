@@ -72,7 +72,7 @@ class AWatchField final : public AWatch {
   // One that somebody else has can't be saved, so it takes nothing.
   bool IsHeldByOther() const override {
     const TableState* state = StateOfTable(fField.table);
-    return !state || state->lockedByOther || state->withoutLock;
+    return !state || !IsOurs(*state);
   }
   bool SetValueFromText(const std::string& text, const WatchPlace&) override {
     if (IsHeldByOther()) return false;

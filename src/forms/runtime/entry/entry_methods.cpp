@@ -1,7 +1,9 @@
 // One event through the methods of an entry.
+#include <optional>
 #include <tuple>
 
 #include "data/records/named_sets.h"
+#include "data/records/run_locks.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -66,8 +68,11 @@ int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
   entry.gotoFieldTable = entry.gotoField = 0;
 
   const EntryNesting nesting(entry);
+  std::optional<ReleasedRecords> released;
+  if (event == kEventClick && takers.object) released.emplace();
   int32_t answer = 0;
   entry.record.KeepDuring([&] { answer = RunMethods(entry, event, takers); });
+  released.reset();
   if (entry.CountRunningEvents() == 1) {
     if (!entry.keepPrintJob) FinishPrintJob();
     entry.window.CloseWindowsOfMethods();

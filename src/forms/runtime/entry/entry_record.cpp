@@ -25,8 +25,7 @@ void EntryRecord::TakeCurrentRecord(bool isNew) {
   fAdded = {};
   if (fIsTaken) NoteEarlierChanges();
   const TableState& state = *StateOfTable(fEntry.tableNumber);
-  fShown = state.record;
-  fSerial = state.buffer ? state.buffer->serial : uint16_t{0};
+  NoteShown(state);
   if (isNew || fEntry.isSubrecordEntry) {
     fEntry.recordNumber = isNew ? kNewRecord : 0;
     return;

@@ -88,7 +88,9 @@ class EntryRecord {
 
   TableSet TablesBeingEntered() const;
   void TakeStep(int32_t record);
+  void NoteShown(const TableState& state);
   void FollowCurrentRecord(const TableState& state);
+  void BeginNewRecord(RecordBuffer& buffer);
 
   saisierec& fEntry;
   PStr<31> fLockedBy;
@@ -96,6 +98,7 @@ class EntryRecord {
   bool fMayBeChanged = true;
   bool fIsLent = false;
   int32_t fShown = kNoRecord;
+  uint32_t fMade = 0;    // tells new ones apart
   uint16_t fSerial = 0;  // of its buffer
   TableSet fRelatedTables;
   OriginalValues fOriginals;  // when its input began

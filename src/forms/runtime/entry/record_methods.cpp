@@ -33,6 +33,10 @@ uint16_t SerialOfStoredValues(const RecordBuffer* buffer) {
   return buffer && buffer->oldValues ? buffer->oldValues->serial : uint16_t{0};
 }
 
+uint16_t SerialOf(const TableState& state) {
+  return state.buffer ? state.buffer->serial : uint16_t{0};
+}
+
 // Those that run within others belong to what the user waits for already.
 void RunWithProgress(saisierec& entry, const std::function<void()>& methods) {
   const bool isWithin = entry.CountRunningEvents() > 1;
@@ -93,19 +97,45 @@ void EntryRecord::TakeStep(int32_t record) {
   if (isSaved || answer == SaveAnswer::kDontSave) LoadRecord(record, fEntry.tableNumber);
 }
 
-void EntryRecord::FollowCurrentRecord(const TableState& state) {
-  const uint16_t serial = state.buffer ? state.buffer->serial : uint16_t{0};
-  const bool isOther = state.record != fShown && serial != fSerial;
+void EntryRecord::NoteShown(const TableState& state) {
   fShown = state.record;
-  fSerial = serial;
+  fMade = state.made;
+  fSerial = SerialOf(state);
+}
+
+void EntryRecord::FollowCurrentRecord(const TableState& state) {
+  // One that a run has left to others is that of the form now.
+  if (state.isReleased && !fIsLent) TakeCurrentLockBack(state.table);
+  const uint16_t serial = SerialOf(state);
+  const bool isNew = state.record == kNewRecord;
+  const bool isAnother = state.record != fShown || (isNew && state.made != fMade);
+  const bool isOther = isAnother && serial != fSerial;
+  NoteShown(state);
   fMayBeChanged = state.isLoaded && (!state.withoutLock || fIsLent);
   if (!isOther) return;
+  fAdded = {};
   fOriginals.Begin(nullptr);  // all that has changed there since it was read counts
   fEntry.undo.Clear();
   LoadRelatedOnes(state.table);
   // The field in which the user is begins anew, too.
   const ObjectGuard focused(fEntry.focus.GetObject());
-  if (focused && focused->LeaveFocus(false, true)) fEntry.focus.GoBackTo(focused);
+  if (focused && !focused->LeaveFocus(false, true)) return;
+  if (isNew)
+    BeginNewRecord(*state.buffer);
+  else if (focused)
+    fEntry.focus.GoBackTo(focused);
+}
+
+// As if the user had asked for it, but for the fields that methods have set already.
+void EntryRecord::BeginNewRecord(RecordBuffer& buffer) {
+  const FieldBits marked = buffer.changed;
+  const bool isEmpty = CountFieldChanges(buffer) == 0;
+  for (size_t i = 0; i < buffer.slots.size(); ++i)
+    if (buffer.slots[i].changeCount != 0) buffer.changed.reset(i + 1);
+  fEntry.PrepareObjectsForRecord();
+  buffer.changed = marked;
+  if (isEmpty) fOriginals.Begin(&buffer);
+  fEntry.focus.ActivateFirstObject();
 }
 
 void EntryRecord::FollowMethods() {

@@ -37,7 +37,7 @@ void MarkChanged(const RecordField& place) {
 // A record changes with its subrecords.
 void MarkModified(TableDefinition definition) {
   const TableDefinition table = definition->number != 0 ? definition : FindOwningTable(definition);
-  if (TableState* state = table ? StateOfTable(table->number) : nullptr) state->isModified = true;
+  if (TableState* state = table ? StateOfTable(table->number) : nullptr) BeginRecordChange(*state);
 }
 
 VariableEntry* FindDelimiter(PView name) {

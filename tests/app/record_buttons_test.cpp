@@ -1,0 +1,204 @@
+// Buttons that designers put into their lists and entry forms, whose methods work on the records
+// there.
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "tests/app/client_process.h"
+#include "tests/support/test_places.h"
+
+namespace zv {
+namespace {
+
+constexpr char kDatabase[] = R"(
+database "Trade"
+start user
+table 1 "Firms"
+  field 1 "ID" longint unique
+  field 2 "Name" alpha 20 indexed
+  field 3 "Hours" longint
+table 2 "People"
+  field 1 "ID" longint unique
+  field 2 "Name" alpha 20
+  field 3 "Firm" longint -> 1.1 auto-one auto-many copy
+  field 4 "Hours" longint
+form 1 "List" output from firms.form
+form 1 "Entry" input from firm.form
+form 2 "List" output from people.form
+form 2 "Entry" input from person.form
+method "Other" from other.txt
+method "Show" from show.txt
+method "Take" from take.txt
+user 1 "Designer" window 24 72 560 400
+user 2 "Administrator"
+data 1 from firms.csv
+data 2 from people.csv
+)";
+
+constexpr char kRows[] = R"(form "List"
+markers header 0 detail 20 break 20 footer 50
+field ID at 6,2 40x16 readonly border=none
+field Name at 56,2 100x16 readonly border=none
+field Hours at 160,2 60x16 readonly border=none
+)";
+constexpr char kEntry[] = R"(form "Entry"
+field Name at 10,10 200x22
+field ID at 10,40 60x22 readonly default="#N"
+button bCancel "Cancel" at 10,150 70x20 action=cancel key=esc
+default bOK "OK" at 90,150 70x20 action=accept
+button bTry "Try" at 170,150 70x20
+)";
+
+class RecordButtonsTest : public testing::Test {
+ protected:
+  using Files = std::vector<std::pair<std::string, std::string>>;
+
+  // Answers the records afterwards. `changes`: files in place of the usual ones.
+  static std::string Work(const std::string& script, const Files& changes) {
+    const std::string buttonBelow = "button bTry \"Try\" at 10,22 70x20\n";
+    Files files{{"firms.form", kRows},
+                {"firm.form", kEntry},
+                {"people.form", kRows + buttonBelow},
+                {"person.form", kEntry},
+                {"show.txt",
+                 "Select all records([People])\n"
+                 "Modify selection([People];1;False;*)\n"},
+                {"other.txt", ""},
+                {"take.txt", ""},
+                {"firms.csv", "ID,Name,Hours\n1,Rio,1\n2,Avila,2\n3,Oslo,3\n"},
+                {"people.csv", "ID,Name,Firm,Hours\n1,Ann,1,7\n2,Bob,1,8\n3,Cid,3,9\n"}};
+    files.insert(files.end(), changes.begin(), changes.end());
+    for (const auto& [name, text] : files) std::ofstream(TestHomeFolder() + "/" + name) << text;
+    ServerProcess server(kDatabase);
+    ExpectCleanRun(server, "wait \"Firms: 3 of 3\"\n" + script + "\nkey cmd+q\n");
+    server.Stop();
+    return server.Dump();
+  }
+  static std::string Run(const std::string& method) {
+    return "menu 1703 3\nwait \"Execute Method\"\nclick obj \"listeProc\" \"" + method +
+           "\"\nclick obj \"bex\"\ngone \"Execute Method\"\n";
+  }
+  static testing::AssertionResult Has(const std::string& dump, std::string_view part) {
+    if (dump.find(part) != dump.npos) return testing::AssertionSuccess();
+    return testing::AssertionFailure() << "no " << part << " in " << dump;
+  }
+};
+
+TEST_F(RecordButtonsTest, OfAListChangeTheHighlightedRow) {
+  const std::string dump = Work(Run("Show") + R"(
+    click obj "Name" 2
+    png highlighted.png
+    click obj "bTry"
+    idle 20
+    png tried.png
+    key escape
+  )",
+                                {{"people.form", std::string(kRows) + R"(
+button bTry "Try" at 10,22 70x20
+method bTry <<
+[People]Hours:=[People]Hours+10
+Save record([People])
+>>
+)"}});
+  EXPECT_TRUE(Has(dump, R"((2, "Bob", 1, 18))"));
+}
+
+// What they show afterwards is new, and what was entered before stays as it was stored.
+TEST_F(RecordButtonsTest, OfAnEntrySaveTheRecordAndBeginANewOne) {
+  const Files form{{"firm.form", std::string(kEntry) + R"(
+method bTry <<
+Save record([Firms])
+Create record([Firms])
+>>
+)"}};
+  const char script[] = R"(
+    wait "Entry for Firms"
+    click obj "Name"
+    key cmd+a
+    type "Bergen"
+    click obj "bTry"
+    png next.png
+    type "Quito"
+    click obj "bTry"
+    type "Turku"
+    click obj "bOK"
+    key escape
+    wait "Firms:"
+  )";
+  const std::string fromNew = Work(std::string("menu 1800 2\n") + script, form);
+  for (const char* firm : {"(1, \"Rio\"", "(4, \"Bergen\"", "(5, \"Quito\"", "(6, \"Turku\""})
+    EXPECT_TRUE(Has(fromNew, firm));
+  const std::string fromOld = Work(std::string("click obj \"Name\" 1 x2\n") + script, form);
+  for (const char* firm : {"(1, \"Bergen\"", "(4, \"Quito\"", "(5, \"Turku\""})
+    EXPECT_TRUE(Has(fromOld, firm));
+}
+
+// The program would wait for an answer.
+TEST_F(RecordButtonsTest, LeaveNothingToAskAboutWhenAllIsStored) {
+  const std::string dump = Work(R"(
+    click obj "Name" 1 x2
+    wait "Entry for Firms"
+    click obj "Name"
+    key cmd+a
+    type "Bergen"
+    click obj "bTry"
+    png empty.png
+  )",
+                                {{"firm.form", std::string(kEntry) + R"(
+method bTry <<
+Save record([Firms])
+Create record([Firms])
+>>
+)"}});
+  EXPECT_TRUE(Has(dump, "(1, \"Bergen\""));
+  EXPECT_FALSE(Has(dump, "(4, "));
+}
+
+constexpr char kAddHours[] = R"(
+method bTry <<
+[People]Hours:=[People]Hours+10
+Save record([People])
+If (OK=0)
+Alert("Not saved")
+End if
+>>
+)";
+
+// Somebody has the record open meanwhile, and stores it between two clicks.
+TEST_F(RecordButtonsTest, OfAListWorkOnWhatOthersHaveLeft) {
+  const Files list{
+      {"people.form", kRows +
+                          std::string("button bTry \"Try\" at 10,22 70x20\n"
+                                      "button bOther \"Other\" at 90,22 70x20\n") +
+                          kAddHours + "method bOther <<\n$p:=New process(\"Take\";0)\n>>\n"},
+      {"take.txt",
+       "Open window(600;120;900;420;8;\"Taken\")\n"
+       "Query([People];[People]ID;=;2)\n"
+       "Modify record([People])\n"}};
+  const std::string dump = Work(Run("Show") + R"(
+    click obj "Name" 2
+    click obj "bOther"
+    wait "Taken"
+    click obj "Name"
+    key cmd+a
+    type "Rob"
+    click "Firms" 300 370
+    click obj "bTry"
+    png not_saved.png
+    click obj "bOK"
+    click "Taken" 300 250
+    click obj "bOK"
+    gone "Taken"
+    click obj "bTry"
+    png saved.png
+    key escape
+  )",
+                                list);
+  EXPECT_TRUE(Has(dump, R"((2, "Rob", 1, 18))"));
+}
+
+}  // namespace
+}  // namespace zv
