@@ -200,5 +200,24 @@ TEST_F(RecordButtonsTest, OfAListWorkOnWhatOthersHaveLeft) {
   EXPECT_TRUE(Has(dump, R"((2, "Rob", 1, 18))"));
 }
 
+// A row stays highlighted when the one above it is deleted, and its record is the current one.
+TEST_F(RecordButtonsTest, OfAListFindTheRecordThatIsHighlighted) {
+  const Files list{{"people.form", kRows +
+                                       std::string("button bTry \"Try\" at 10,22 70x20\n"
+                                                   "button bDelete \"Delete\" at 90,22 70x20\n") +
+                                       kAddHours +
+                                       "method bDelete <<\nDelete record([People])\n>>\n"}};
+  const std::string dump = Work(Run("Show") + R"(
+    click obj "Name" 1
+    click obj "bDelete"
+    click obj "bTry"
+    png after_deletion.png
+    key escape
+  )",
+                                list);
+  EXPECT_TRUE(Has(dump, R"((2, "Bob", 1, 18))"));
+  EXPECT_FALSE(Has(dump, "Ann"));
+}
+
 }  // namespace
 }  // namespace zv

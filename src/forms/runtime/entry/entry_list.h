@@ -34,7 +34,9 @@ class EntryList : public ListHost {
   virtual bool IsHighlightEmpty() = 0;
   virtual int32_t FirstHighlightedRow() = 0;
   virtual VUserSet* GetHighlightSet() = 0;  // null: subrecords have none
-  virtual bool HighlightAll() = 0;          // false: the entered row can't be left
+  // Where one row at most is highlighted, methods find its record.
+  virtual void LoadHighlighted() = 0;
+  virtual bool HighlightAll() = 0;  // false: the entered row can't be left
   virtual bool DeleteHighlighted(bool ask) = 0;
 
   // --- Rows that are entered in place. False: what was entered before can't be left, or there is

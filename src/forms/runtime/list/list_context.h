@@ -90,7 +90,8 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   int32_t FirstHighlightedRow() override;
   int32_t LastHighlightedRow();
   VUserSet* GetHighlightSet() override;  // null: subrecords have none
-  bool RedrawsHighlight() const;         // in other colours; else highlighted rows are inverted
+  void LoadHighlighted() override;
+  bool RedrawsHighlight() const;  // in other colours; else highlighted rows are inverted
   void HighlightRow(int32_t row, RowClick how, bool runEvents);
   bool HighlightAll() override;  // false: the entered row can't be left
   void ClearHighlight(bool redraw);
@@ -177,6 +178,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   };
   bool FollowSelection(ScrollRequest& scroll);
   bool FollowStamp();
+  void FollowHighlightedRecord();
   bool FollowOtherSelection();
   void PerformScroll(const ScrollRequest& scroll);
   void ScrollRowToTop(int32_t row);
@@ -224,6 +226,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   int32_t fEnteredRow = kNoRow;
   int32_t fEnteringRow = kNoRow;
   int32_t fHighlightedRow = kNoRow;   // with HighlightMode::kOne
+  uint32_t fHighlightedChanges = 0;   // of its record, when it was drawn last
   uint16_t fEnteredRecordSerial = 0;  // of its record
   RecordIdentity fAddedRecord;        // of the entered row, until it is saved
   EarlierChanges fEarlierChanges;     // when its entry began

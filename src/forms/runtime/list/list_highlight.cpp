@@ -134,6 +134,13 @@ void VFormListContext::HighlightOne(int32_t row, RowClick how, bool& changed) {
   LoadRowForMethods(row);
 }
 
+void VFormListContext::LoadHighlighted() {
+  VDBTableContext* records = GetTableContext();
+  const bool isLoaded = !records || records->GetOwner().owner || records->GetRecordBuffer();
+  if (isLoaded || highlightMode != HighlightMode::kOne || fHighlightedRow == kNoRow) return;
+  if (LoadRowForMethods(fHighlightedRow)) ReleaseCurrentLock(records->OwnerTable());
+}
+
 bool VFormListContext::LoadRowForMethods(int32_t row) {
   const RelatedRecordsStay formsOwn(TableOfFormAround());
   return GetTableContext()->LoadRecordAt(row, {.manyToOne = true});

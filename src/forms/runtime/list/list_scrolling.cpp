@@ -1,6 +1,8 @@
 #include <cstdlib>
 #include <tuple>
 
+#include "data/records/record_buffer.h"
+#include "data/records/table_state.h"
 #include "forms/runtime/list/list_context.h"
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_region.h"
@@ -30,6 +32,7 @@ bool VFormListContext::FollowSelection(ScrollRequest& scroll) {
   if (highlightMode == HighlightMode::kOne) {
     const bool redraws = FollowStamp();
     const int32_t position = GetTableContext()->GetPosition();
+    FollowHighlightedRecord();
     if (position == fHighlightedRow) return redraws;
     InvalidateRow(std::exchange(fHighlightedRow, position));
     InvalidateRow(position);
@@ -49,6 +52,17 @@ bool VFormListContext::FollowSelection(ScrollRequest& scroll) {
   ClearHighlight(false);
   if (isOther) scroll = {ScrollRequest::kRowToTop, 0};
   return true;
+}
+
+// Buttons change it, and store it later.
+void VFormListContext::FollowHighlightedRecord() {
+  VDBTableContext& records = *GetTableContext();
+  const RecordBuffer* buffer = records.GetRecordBuffer();
+  if (!buffer || records.GetOwner().owner || fEnteredRow != kNoRow) return;
+  const bool isStored = !StateOfTable(records.OwnerTable())->isModified;
+  const uint32_t changes =
+      (CountFieldChanges(*buffer) + (uint32_t{buffer->serial} << 16)) * 2 + isStored;
+  if (std::exchange(fHighlightedChanges, changes) != changes) InvalidateRow(fHighlightedRow);
 }
 
 // Where only a record was added or deleted, the list stays at its neighbours.
