@@ -189,7 +189,7 @@ TEST_F(RecordButtonsTest, OfAListWorkOnWhatOthersHaveLeft) {
     click obj "bTry"
     png not_saved.png
     click obj "bOK"
-    click "Taken" 300 250
+    click "Taken" 250 250
     click obj "bOK"
     gone "Taken"
     click obj "bTry"

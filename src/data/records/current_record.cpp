@@ -238,7 +238,8 @@ void BeginRecordChange(TableState& state) {
 }
 
 bool IsOurs(const CurrentRecord& current) {
-  return current.isLoaded && (!current.withoutLock || current.isReleased);
+  const bool isFree = current.isReleased && !current.lockedByOther;
+  return current.isLoaded && (!current.withoutLock || isFree);
 }
 
 std::unique_ptr<RecordBuffer> LoadRecordCopy(int32_t record, int16_t table) {

@@ -34,8 +34,12 @@ ReleasedRecords::ReleasedRecords() {
 }
 
 ReleasedRecords::~ReleasedRecords() {
-  for (const auto& state : gRecordHost.Current().tables)
-    if (fTables.Has(state->table)) ReleaseCurrentLock(state->table);
+  for (const auto& state : gRecordHost.Current().tables) {
+    if (!fTables.Has(state->table)) continue;
+    ReleaseCurrentLock(state->table);
+    // Also when it is still to be saved, or when somebody has it, who may be done the next time.
+    state->isReleased = state->isLoaded;
+  }
 }
 
 }  // namespace zv
