@@ -238,7 +238,7 @@ void BeginRecordChange(TableState& state) {
 }
 
 bool IsOurs(const CurrentRecord& current) {
-  const bool isFree = current.isReleased && !current.lockedByOther;
+  const bool isFree = current.isReleased && !current.isModified && !current.lockedByOther;
   return current.isLoaded && (!current.withoutLock || isFree);
 }
 

@@ -10,6 +10,7 @@
 
 #include "data/records/current_record.h"
 #include "data/records/drawn_records.h"
+#include "data/records/entered_record.h"
 #include "data/records/form_settings.h"
 #include "data/records/lost_locks.h"
 #include "data/records/named_selections.h"
@@ -291,7 +292,8 @@ void SettleKeptRecords(TransactionEnd end) {
   };
   if (end == TransactionEnd::kFailed) {
     ForEachWaiting(markUnsaved);
-    for (const auto& state : gRecordHost.Current().tables) markUnsaved(state->table, *state);
+    for (const auto& state : gRecordHost.Current().tables)
+      if (IsEnteredRecord(*state)) markUnsaved(state->table, *state);
   }
   for (const auto& [table, record] : saved) {
     TableState* state = end == TransactionEnd::kCancelled ? StateOfTable(table) : nullptr;

@@ -157,8 +157,10 @@ void EnsureLoaded(TableDefinition definition, RecordBuffer& buffer) {
     std::ignore = LoadStubRecordBuffer(definition, buffer);  // its fields stay empty
 }
 
+// A record changes with its subrecords.
 void SetModified(TableDefinition definition) {
-  if (TableState* state = StateOfTable(TableOf(definition))) BeginRecordChange(*state);
+  const TableDefinition table = TableOf(definition) > 0 ? definition : FindOwningTable(definition);
+  if (TableState* state = StateOfTable(TableOf(table))) BeginRecordChange(*state);
 }
 
 // Null: there is no memory.
@@ -366,7 +368,7 @@ RecordBuffer* AppendSubrecord(TableDefinition definition, RecordBuffer& buffer, 
                               std::unique_ptr<RecordBuffer> subrecord) {
   Subrecords* subrecords = GetSubrecordOfField(definition, &buffer, field);
   if (!subrecords || !subrecord) return nullptr;
-  SetModified(FindOwningTable(definition));
+  SetModified(definition);
   RecordBuffer* appended = subrecord.get();
   subrecords->all.push_back(std::move(subrecord));
   subrecords->selection.push_back(appended);
@@ -379,7 +381,7 @@ void DeleteSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t f
                      bool clearSelection) {
   Subrecords* subrecords = GetSubrecordOfField(definition, &buffer, field);
   if (!subrecords || !subrecords->current) return;
-  SetModified(FindOwningTable(definition));
+  SetModified(definition);
   RecordBuffer* deleted = std::exchange(subrecords->current, nullptr);
   if (clearSelection) subrecords->selection.clear();
   std::erase(subrecords->selection, deleted);

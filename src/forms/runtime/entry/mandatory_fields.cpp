@@ -13,24 +13,6 @@
 namespace zv {
 namespace {
 
-// Choices and subtables are never empty.
-bool RecordFieldIsEmpty(TableDefinition definition, RecordBuffer* buffer, int16_t field) {
-  TypedValue value;
-  GetRecordFieldValue(definition, buffer, field, value);
-  switch (definition.Field(field).type) {
-    case kAlphaField:
-    case kTextField: return ValueText(value).empty();
-    case kPictureField: return value.bytes.size == 0;
-    case kDateField: return value.date == DateRecord{};
-    case kInteger64Field: return value.integer64 == 0;
-    case kRealField:
-    case kIntegerField:
-    case kLongintField:
-    case kTimeField: return ValueToReal(value) == 0;
-    default: return false;
-  }
-}
-
 // Answers true, for those who look for what is missing.
 bool ReportMissing(PView field, TextId kind, PView table) {
   const std::string name =
@@ -99,6 +81,23 @@ bool CheckMandatoryFormObjects(saisierec& entry) {
 }
 
 }  // namespace
+
+bool RecordFieldIsEmpty(TableDefinition definition, RecordBuffer* buffer, int16_t field) {
+  TypedValue value;
+  GetRecordFieldValue(definition, buffer, field, value);
+  switch (definition.Field(field).type) {
+    case kAlphaField:
+    case kTextField: return ValueText(value).empty();
+    case kPictureField: return value.bytes.size == 0;
+    case kDateField: return value.date == DateRecord{};
+    case kInteger64Field: return value.integer64 == 0;
+    case kRealField:
+    case kIntegerField:
+    case kLongintField:
+    case kTimeField: return ValueToReal(value) == 0;
+    default: return false;
+  }
+}
 
 bool EntryRecord::CheckMandatory() {
   RecordBuffer* buffer = fEntry.GetRecordBuffer();

@@ -3,11 +3,13 @@
 
 #include "data/records/current_record.h"
 #include "data/records/entered_record.h"
+#include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_list.h"
+#include "forms/runtime/entry/mandatory_fields.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/method_runner.h"
@@ -126,15 +128,20 @@ void EntryRecord::FollowCurrentRecord(const TableState& state) {
     fEntry.focus.GoBackTo(focused);
 }
 
-// As if the user had asked for it, but for the fields that methods have set already.
+// Fields that methods have left empty get the form's default values, as if the user had asked for
+// the record.
 void EntryRecord::BeginNewRecord(RecordBuffer& buffer) {
-  const FieldBits marked = buffer.changed;
-  const bool isEmpty = CountFieldChanges(buffer) == 0;
-  for (size_t i = 0; i < buffer.slots.size(); ++i)
-    if (buffer.slots[i].changeCount != 0) buffer.changed.reset(i + 1);
-  fEntry.PrepareObjectsForRecord();
-  buffer.changed = marked;
-  if (isEmpty) fOriginals.Begin(&buffer);
+  const bool isUntouched = CountFieldChanges(buffer) == 0;
+  fEntry.ForEachObject([&](VFormObject& object) {
+    const VFormObject::FieldInfo shown = object.GetFieldInfo();
+    const bool isItsOwn = shown.buffer == &buffer && shown.definition.HasField(shown.field) &&
+                          AsFieldRecord(&object.GetRecord());
+    if (isItsOwn && buffer.slots[static_cast<size_t>(shown.field - 1)].changeCount == 0 &&
+        RecordFieldIsEmpty(shown.definition, &buffer, shown.field))
+      object.PrepareForRecord(true);
+    return false;
+  });
+  if (isUntouched) fOriginals.Begin(&buffer);
   fEntry.focus.ActivateFirstObject();
 }
 
