@@ -196,7 +196,7 @@ TEST_F(FormEditorTest, AWrittenMethodWhoseObjectHasLostItBecomesOneOfTheProject)
   )steps");
   server.Stop();
   const std::string database = server.Dump();
-  EXPECT_NE(database.find("method \"Turnover\""), database.npos) << database;
+  EXPECT_NE(database.find("method \"Method Turnover\" noweb"), database.npos) << database;
 }
 
 TEST_F(FormEditorTest, AMethodThatIsBeingWrittenFollowsANewNameThereAndBack) {

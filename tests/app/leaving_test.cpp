@@ -206,7 +206,8 @@ TEST_F(LeavingTest, WhatIsSavedOnTheWayOutOfATransactionIsStored) {
   ServerProcess server(Database({{"Startup", "$p:=New process(\"Main\";0;\"Main\")\n"},
                                  {"Main",
                                   "Open window(300;150;760;560;8)\nStart transaction\nRepeat\n"
-                                  "Add record([Things])\nUntil (OK=0)\nValidate transaction\n"}}));
+                                  "Add record([Things])\nUntil (OK=0)\nPrint settings\n"
+                                  "Validate transaction\n"}}));
   ExpectCleanRun(server, R"steps(
     wait obj "Amount"
     click obj "Name"
@@ -214,6 +215,8 @@ TEST_F(LeavingTest, WhatIsSavedOnTheWayOutOfATransactionIsStored) {
     quit
     wait obj "bSave"
     click obj "bSave"
+    wait "Page Setup"
+    key escape
   )steps");
   EXPECT_TRUE(Has(server, "\"Typed\""));
 }

@@ -188,8 +188,10 @@ PStr<31> FindNameForLost(PView method) {
 
 bool KeepLostMethod(int16_t code, PView name) {
   MethodRecord entry{};
-  entry.name = FindNameForLost(name);
+  // Not that of its object's variable, which would call it then.
+  entry.name = FindNameForLost(TextOf(kRescuedMethodNameText) + " " + std::string(name));
   entry.codeId = code;
+  entry.flags = MethodRecord::kNotForWeb;
   DesignChange change("", nullptr);
   return change.Finish(change.ChangeTable(
       kMethodsType, 0,

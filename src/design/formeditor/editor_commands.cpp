@@ -8,6 +8,7 @@
 #include "design/formeditor/edit/arrange.h"
 #include "design/formeditor/edit/copies.h"
 #include "design/formeditor/edit/natural_size.h"
+#include "design/formeditor/edit/object_copier.h"
 #include "design/formeditor/edit/object_methods.h"
 #include "design/formeditor/edit/pages.h"
 #include "design/formeditor/edit/paste.h"
@@ -68,6 +69,7 @@ bool CanCopy(EditorArea& area) {
 }
 bool CanCut(EditorArea& area) { return IsEditable(area) && CanCopy(area); }
 void Cut(EditorArea& area) {
+  SaveOpenMethods(area.GetEditor().GetSelectedObjects());
   CopySelection(area.GetEditor());
   DeleteSelection(area.GetEditor(), UndoKind::kCut);
 }

@@ -179,7 +179,9 @@ bool IsAskedWhetherToQuit() {
 // Whoever ends this process couldn't while it has a dialog. But one of them may wait for it.
 bool WaitWhileUserQuits() {
   constexpr int32_t kPatience = 60 * kTicksPerSecond;
-  if (IsAskedWhetherToQuit() || gProcesses.Current() == gSession.exitProcess) return true;
+  const bool wasAsked = HasProcessMessage(kQuitMessage);  // and its method finishes its work
+  if (wasAsked || IsAskedWhetherToQuit() || gProcesses.Current() == gSession.exitProcess)
+    return true;
   WaitYielding([] { return !WantsToQuit(); }, kPatience);
   return !gProcesses.MustStop();
 }

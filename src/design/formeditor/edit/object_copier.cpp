@@ -14,6 +14,7 @@
 #include "lang/interp/run/method_bytes.h"
 #include "lang/tokens/token_check.h"
 #include "net/protocol/resource_types.h"
+#include "platform/base/text_memory.h"
 #include "resources/design/form_editor.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
@@ -41,7 +42,8 @@ bool HasDefaultButton(const LayoutEditor& editor) {
          ForEachObject(editor.GetPageObjects(), isDefault);
 }
 
-// What is being written goes along. What can't be saved stays in its window alone.
+}  // namespace
+
 void SaveOpenMethods(const std::vector<ObjectRef>& objects) {
   ForEachObject(objects, [](const ObjectRef& object) {
     for (const int16_t id : object->GetMethods())
@@ -52,10 +54,7 @@ void SaveOpenMethods(const std::vector<ObjectRef>& objects) {
   });
 }
 
-}  // namespace
-
 OwnedHandle StoreObjects(const LayoutEditor& editor, const std::vector<ObjectRef>& objects) {
-  SaveOpenMethods(objects);
   const auto code = [](int16_t id) {
     const Handle stored = GetPseudoResource(kCodeType, id);
     return stored ? std::string(*stored, static_cast<size_t>(GetHandleSize(stored)))
@@ -109,11 +108,13 @@ void ObjectCopier::TakeName(LayoutObject& object, ObjectKey stored) {
     field->fieldNumber = 0;
 }
 
-// The form has had it, and none of its objects has it now.
-bool ObjectCopier::IsLeftOver(int16_t method) const {
+// The form has had it, none of its objects has it now, and it is still what was copied.
+bool ObjectCopier::IsLeftOver(int16_t method, std::string_view copied) const {
   const StPseudoResFile structure(StructurePseudoResFile());
-  return fAreFromHere && fEditor.GetMethodsSoFar().contains(method) &&
-         !fUsedMethods.contains(method) && GetPseudoResource(kCodeType, method);
+  if (!fAreFromHere || !fEditor.GetMethodsSoFar().contains(method) || fUsedMethods.contains(method))
+    return false;
+  const Handle stored = GetPseudoResource(kCodeType, method);
+  return stored && BytesOfHandle(stored) == copied;
 }
 
 // Those that can't run here are left out.
@@ -125,8 +126,10 @@ void ObjectCopier::TakeMethods(LayoutObject& object, ObjectKey stored) {
     if (id == 0) continue;
     code = std::find_if(code, end, [=](const auto& item) { return item.object == stored; });
     const auto copied = code == end ? end : code++;
-    if (!IsLeftOver(id))
-      id = copied == end ? int16_t{0} : AddMethod(copied->bytes, fEditor.GetTable());
+    if (copied == end)
+      id = 0;
+    else if (!IsLeftOver(id, copied->bytes))
+      id = AddMethod(copied->bytes, fEditor.GetTable());
     if (id == 0) fRefused = object.name.View();
     fUsedMethods.insert(id);
   }

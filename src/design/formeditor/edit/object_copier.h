@@ -3,6 +3,7 @@
 
 #include <set>
 #include <string>
+#include <string_view>
 
 #include "design/formeditor/layout_editor.h"
 #include "forms/model/layout/object_names.h"
@@ -11,6 +12,10 @@ namespace zv {
 
 // With their methods and the names of their fields and tables. Null: they can't be stored.
 OwnedHandle StoreObjects(const LayoutEditor& editor, const std::vector<ObjectRef>& objects);
+
+// For those who cut them out: what is being written goes along. What can't be saved stays in its
+// window alone.
+void SaveOpenMethods(const std::vector<ObjectRef>& objects);
 
 class ObjectCopier {
  public:
@@ -33,7 +38,7 @@ class ObjectCopier {
  private:
   void TakeName(LayoutObject& object, ObjectKey stored);
   void TakeMethods(LayoutObject& object, ObjectKey stored);
-  bool IsLeftOver(int16_t method) const;
+  bool IsLeftOver(int16_t method, std::string_view copied) const;
 
   LayoutEditor& fEditor;
   const StoredObjects& fObjects;

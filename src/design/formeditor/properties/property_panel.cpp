@@ -9,6 +9,7 @@
 
 #include "design/formeditor/listbox/columns.h"
 #include "design/formeditor/properties/property_texts.h"
+#include "design/formeditor/tool_buttons.h"
 #include "forms/model/runtime/form_events.h"
 #include "lang/values/array_value.h"
 #include "platform/base/clock.h"
@@ -420,6 +421,8 @@ std::optional<std::string> PropertyPanel::TakeClick(PView object) {
     fRefused.clear();
     ShowValue();
   }
+  // Who hears of the value has shown the present tool there.
+  if (DialogNameEquals(object, ToolButtons::kMenu)) SetDialogNumVariable(fDialog, object, number);
   if (DialogNameEquals(object, kObjects) && number >= 1 && number <= std::ssize(objects)) {
     const Choice& choice = objects[static_cast<size_t>(number - 1)];
     if (number == 1 || choice.object != 0) SelectObject(choice);

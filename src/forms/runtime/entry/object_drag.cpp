@@ -93,11 +93,12 @@ bool OfferToPlugin(const ObjectDrop& drop, uint16_t what) {
   return OfferDragToPluginArea(drop.target.get(), what, DraggedObject(drop), drop.mouse);
 }
 
-// By the user, whether it takes the focus or not.
+// By the user, whether it takes the focus or not. Variables may be there for nothing but drops.
 bool MayBeChanged(VFormObject& object) {
   EntryHost* host = object.GetEntryHost();
   if (!host || !host->MayModify() || !object.IsShownForEntry()) return false;
-  auto* entry = dynamic_cast<VFormObject_TextEntry*>(&object);
+  const bool isField = AsFieldRecord(&object.GetRecord()) != nullptr;
+  auto* entry = isField ? dynamic_cast<VFormObject_TextEntry*>(&object) : nullptr;
   return entry ? entry->MayChangeValue() : !object.IsDisabled();
 }
 
