@@ -870,8 +870,6 @@ TEST_F(KeptDataTest, RelationsThatLeadNowhereLeaveTheRecordOfTheForm) {
     click obj "bRelate"
     png related.png
     click obj "bOK"
-    wait obj "bRelate"
-    click obj "bCancel"
     wait "Firms"
   )");
   EXPECT_TRUE(Has(dump, "Related")) << dump;

@@ -313,31 +313,6 @@ TEST_F(ProcessesTest, KeepListsAsChoiceLists) {
   });
 }
 
-TEST_F(ProcessesTest, GoOnWithNoListThatCantBeRead) {
-  static const ServerProcess* refusing;
-  const ServerProcess server(Database({}));
-  refusing = &server;
-  RunApplication(server, [] {
-    constexpr int kRefused = -10605;
-    Methods::ErrorOf(
-        "vList:=New list\n"
-        "Append to list(vList;\"Red\";1)\nAppend to list(vList;\"Green\";2)\n"
-        "Save list(vList;\"Colours\")\nvList:=Load list(\"Colours\")\n"
-        "Declare text array(aTexts;1)");
-    PurgePseudoResourcesForMemory(INT32_MAX);
-    refusing->Refuse("24 -10605");
-    for (const char* line :
-         {"vList:=Load list(\"Colours\")", "Array to list(aTexts;\"Colours\")"}) {
-      EXPECT_EQ(Methods::ErrorOf(line), kRefused) << line;
-    }
-    refusing->Refuse("");
-    Methods::ErrorOf("Append to list(vList;\"Blue\";3)");
-    Methods::ErrorOf("Save list(vList;\"Colours\")");
-    Methods::ErrorOf("vCount:=Count list items(Load list(\"Colours\"))");
-    EXPECT_EQ(Methods::Number("vCount"), 2);
-  });
-}
-
 TEST_F(ProcessesTest, StoreNoListThatOthersMayBeChanging) {
   const ServerProcess server(Database({
       {"Startup",

@@ -142,7 +142,8 @@ void EarlierChanges::BringBack(int16_t table) const {
   const auto now = RelationsOf(*state);
   for (size_t i = 0; i < std::min(before.size(), now.size()); ++i) {
     const auto& [related, value] = now[i];
-    if (related.table == table || related.table > std::ssize(fCurrent)) continue;
+    const bool isLeftAlone = gRecordHost.Current().readOnlyTables.Has(related.table);
+    if (related.table == table || isLeftAlone || related.table > std::ssize(fCurrent)) continue;
     const int32_t record = std::max(fCurrent[static_cast<size_t>(related.table) - 1], kNoRecord);
     const bool isOther = StateOfTable(related.table)->record != record;
     if (isOther && !HaveSameValue(before[i].second, value))

@@ -70,8 +70,8 @@ int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
   const EntryNesting nesting(entry);
   std::optional<ReleasedRecords> released;
   if (event == kEventClick && takers.object) {
-    if (EntryList* list = entry.focus.GetHighlightList()) list->LoadHighlighted();
     released.emplace();
+    if (EntryList* list = entry.focus.GetHighlightList()) list->LoadHighlighted();
   }
   int32_t answer = 0;
   entry.record.KeepDuring([&] { answer = RunMethods(entry, event, takers); });

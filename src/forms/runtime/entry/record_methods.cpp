@@ -132,12 +132,24 @@ void EntryRecord::FollowCurrentRecord(const TableState& state) {
 // the record.
 void EntryRecord::BeginNewRecord(RecordBuffer& buffer) {
   const bool isUntouched = CountFieldChanges(buffer) == 0;
+  const TableDefinition definition = GetTable(fEntry.tableNumber);
+  const auto isSet = [&](int16_t field) {
+    return buffer.slots[static_cast<size_t>(field - 1)].changeCount != 0;
+  };
+  const auto isBoolean = [&](int16_t field) {
+    return definition.Field(field).type == kBooleanField;
+  };
+  // A copy of another record has values that nobody has set, and its false is as good as true.
+  bool isCopy = false;
+  for (int16_t field = 1; field <= definition.FieldCount(); ++field)
+    isCopy |= !isSet(field) && !isBoolean(field) && !definition.Field(field).IsSubtable() &&
+              !RecordFieldIsEmpty(definition, &buffer, field);
   fEntry.ForEachObject([&](VFormObject& object) {
     const VFormObject::FieldInfo shown = object.GetFieldInfo();
     const bool isItsOwn = shown.buffer == &buffer && shown.definition.HasField(shown.field) &&
                           AsFieldRecord(&object.GetRecord());
-    if (isItsOwn && buffer.slots[static_cast<size_t>(shown.field - 1)].changeCount == 0 &&
-        RecordFieldIsEmpty(shown.definition, &buffer, shown.field))
+    if (!isItsOwn || isSet(shown.field)) return false;
+    if (isBoolean(shown.field) ? !isCopy : RecordFieldIsEmpty(definition, &buffer, shown.field))
       object.PrepareForRecord(true);
     return false;
   });
