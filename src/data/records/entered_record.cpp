@@ -76,8 +76,8 @@ void EnteredRecords::BringBack() {
 
 bool SetEnteredRecordAside(TableState& state) {
   Entered* entered = FindCurrent(state);
-  // Saved changes stay marked in its buffer.
-  const bool isChanged = state.isModified || state.record == kNewRecord;
+  const bool isChanged =
+      state.isModified || (state.buffer && IsRecordBufferModified(*state.buffer));
   if (!entered || !isChanged || state.withoutLock) return false;
   const int32_t changeCount = state.changeCount;
   entered->aside = std::exchange(static_cast<CurrentRecord&>(state), {});

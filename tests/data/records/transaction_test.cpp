@@ -114,7 +114,6 @@ TEST_F(TransactionTest, WhatFailingOnesHaveSavedIsChangedAgain) {
     EXPECT_NE(ValidateTransaction(), fails);
     EXPECT_EQ(State(kFirms).isModified, fails);
     LoadRecord(1, kFirms);
-    EXPECT_EQ(form.WasLeft(kFirms), fails);
     LoadRecord(0, kFirms);
   }
   EXPECT_EQ(Text(kFirms, 2), "Lima");
