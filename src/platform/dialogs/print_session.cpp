@@ -134,8 +134,8 @@ OSStatus PMSessionGetCurrentPrinter(PMPrintSession session, PMPrinter* printer) 
 }
 
 OSStatus PMSessionSetCurrentPrinter(PMPrintSession session, const CFString* id) {
-  if (!session || !id) return kPMParamErr;
-  CFOwned<PMPrinterObject> printer = FindPrinter(*id);
+  if (!session) return kPMParamErr;
+  CFOwned<PMPrinterObject> printer = id ? FindPrinter(*id) : DefaultPrinter();
   if (!printer) return kPMParamErr;
   session->printer = std::move(printer);
   return kPMNoError;

@@ -153,7 +153,8 @@ OSStatus PMSessionSetIdleProc(PMPrintSession session, PMIdleProc idle);
 // Printers go by their id; kPMFilePrinter makes PDF files in the documents folder.
 constexpr const char* kPMFilePrinter = "ZvPDF";
 OSStatus PMSessionGetCurrentPrinter(PMPrintSession session, PMPrinter* printer);  // borrowed
-OSStatus PMSessionSetCurrentPrinter(PMPrintSession session, const CFString* id);
+OSStatus PMSessionSetCurrentPrinter(PMPrintSession session,
+                                    const CFString* id);  // null: the user's
 OSStatus PMServerCreatePrinterList(const void* server, CFOwned<CFArray>* printers);
 PMPrinter PMPrinterInList(const CFArray* printers, size_t index);  // borrowed; null: no such entry
 const CFString* PMPrinterGetID(PMPrinter printer);

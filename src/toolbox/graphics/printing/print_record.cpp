@@ -160,9 +160,12 @@ std::u16string GetPrintRecordPrinterName(const PrintRecord& record) {
   return TextOf(PMPrinterGetName(PrinterOf(record)));
 }
 
+// All of the program shares the session: another document may have left its printer there.
 void ApplyPrintRecordPrinter(const PrintRecord& record) {
-  if (!record.printer.empty())
-    PMSessionSetCurrentPrinter(GetPrintSession(), StringOf(record.printer).get());
+  const PMPrintSession session = GetPrintSession();
+  if (record.printer.empty() ||
+      PMSessionSetCurrentPrinter(session, StringOf(record.printer).get()) != kPMNoError)
+    PMSessionSetCurrentPrinter(session, nullptr);
 }
 
 void ApplyPrintRecordDestination(PrintRecord& record) {

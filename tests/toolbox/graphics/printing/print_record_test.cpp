@@ -1,5 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
 #include "platform/draw/draw_port.h"
 #include "tests/support/damage.h"
 #include "tests/support/test_places.h"
@@ -127,6 +131,18 @@ TEST_F(PrintRecordTest, PrintsWithItsPrinterAndDestination) {
   EXPECT_TRUE(PrintSessionGetGraphicsContext());
   EXPECT_EQ(PrintSessionEndPage(), 0);
   EXPECT_EQ(PrintSessionEndDocument(), 0);
+}
+
+TEST(PrintersTest, OneDocumentDoesNotGoToThePrinterOfAnother) {
+  const std::string folder = TestHomeFolder(), program = folder + "/lpstat";
+  std::ofstream(program) << "#!/bin/sh\n[ $1 = -e ] && echo Office\n";
+  std::filesystem::permissions(program, std::filesystem::perms::owner_all);
+  setenv("PATH", (folder + ":" + std::getenv("PATH")).c_str(), 1);
+  PrintRecord own, usual;
+  const StPrintSession held;  // by a job
+  ASSERT_TRUE(SetPrintRecordPrinter(own, u"Office"));
+  EXPECT_EQ(GetPrintRecordPrinterID(usual), u"ZvPDF");
+  EXPECT_EQ(GetPrintRecordPrinterID(own), u"Office");
 }
 
 }  // namespace
