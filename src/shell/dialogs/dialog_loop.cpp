@@ -39,8 +39,9 @@ void DimMenus(DialogContext& dialog) {
     dimmed.items = bar->DisableForDialog(kUserEditMenuId);
     if (!ProcGetMenuHandle(kUserEditMenuId)) ShowEditMenu(dimmed);
   }
-  GetCurrentMenuBar()->EnableQuit(false);
-  GetCurrentMenuBar()->EnablePreferences(false);
+  dimmed.shownBar = Counted<VZvMenuBar>::Share(GetCurrentMenuBar());
+  dimmed.shownBar->EnableQuit(false);
+  dimmed.shownBar->EnablePreferences(false);
 }
 
 // Sheets too: the process waits for them, so its menus would do nothing.
@@ -128,9 +129,11 @@ bool RunsModalDialog() { return *gModalLoops > 0; }
 void RestoreDimmedMenus(DialogContext& dialog) {
   const std::unique_ptr<DimmedMenus> dimmed = std::move(dialog.dimmedMenus);
   if (!dimmed) return;
-  if (dimmed->replacedBar) SetCurrentProcessMenuBar(dimmed->replacedBar);
+  // Another process may have given this one other menus meanwhile.
+  const bool isStillShown = GetCurrentMenuBar() == dimmed->shownBar.get();
+  if (isStillShown && dimmed->replacedBar) SetCurrentProcessMenuBar(dimmed->replacedBar);
   VZvMenuBar::RestoreAfterDialog(dimmed->items);
-  if (VZvMenuBar* bar = GetCurrentMenuBar()) {
+  if (VZvMenuBar* bar = isStillShown ? GetCurrentMenuBar() : nullptr) {
     bar->EnableQuit(dimmed->quitWasEnabled);
     bar->EnablePreferences(dimmed->preferencesWereEnabled);
   }

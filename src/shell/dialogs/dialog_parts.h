@@ -13,6 +13,7 @@ namespace zv {
 struct DimmedMenus {
   VZvMenuBar::DimmedItems items;
   Counted<VZvMenuBar> replacedBar;  // none: the process kept its own
+  Counted<VZvMenuBar> shownBar;     // while the dialog runs
   bool quitWasEnabled = true, preferencesWereEnabled = true;
 };
 void RestoreDimmedMenus(DialogContext& dialog);
