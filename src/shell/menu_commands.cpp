@@ -155,9 +155,13 @@ void SetMenuItemTextByCommand(int32_t command, PView text) {
 
 constexpr int32_t kToolBarChoice = "Tool"_4;
 
+// Since the button was pressed, the menus may have become others: by its first press, or by a
+// method.
 int32_t DoMenuSelect(const EventRecord& event) {
-  return event.message == kToolBarChoice ? static_cast<int32_t>(event.when)
-                                         : MenuSelect(event.where);
+  if (event.message != kToolBarChoice) return MenuSelect(event.where);
+  const auto command = static_cast<int32_t>(event.when);
+  const MenuRef menu = ProcGetMenuHandle(MenuOfCommand(command));
+  return menu && IsMenuItemEnabled(menu, ItemOfCommand(command)) ? command : 0;
 }
 
 EventRecord MenuChoiceEvent(int32_t command) {

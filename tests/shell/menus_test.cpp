@@ -56,6 +56,23 @@ TEST_F(MenusTest, CommandsFindTheirItems) {
   EXPECT_EQ(mark, kCheckMark);
 }
 
+// As the second press of a double click does, when the first one has opened a form.
+TEST_F(MenusTest, ButtonsChooseOnlyWhatIsStillPossible) {
+  InProcess(kApplicationProcess, [] {
+    SwitchMenuBar(kStandardBar);
+    const int32_t command = MenuCommand(1701, 4);
+    EnableMenuItemByCommand(command, true);
+    EXPECT_EQ(DoMenuSelect(MenuChoiceEvent(command)), command);
+    const auto dimmed = GetCurrentMenuBar()->DisableForDialog(0);
+    EXPECT_EQ(DoMenuSelect(MenuChoiceEvent(command)), 0);
+    VZvMenuBar::RestoreAfterDialog(dimmed);
+    EnableMenuItemByCommand(command, false);
+    EXPECT_EQ(DoMenuSelect(MenuChoiceEvent(command)), 0);
+    SetCurrentProcessMenuBar({});
+    EXPECT_EQ(DoMenuSelect(MenuChoiceEvent(command)), 0);
+  });
+}
+
 TEST_F(MenusTest, SlotsStandForTheCommandsOfTheProcess) {
   InProcess(kApplicationProcess, [] {
     EXPECT_EQ(GetCommandOfSlot(kCutSlot), 0);  // its bar is empty
@@ -129,6 +146,21 @@ TEST_F(MenusTest, ModalDialogsLeaveOnlyTheEditMenu) {
     EXPECT_EQ(states(), "010");
     RunModalDialog(*dialog);
     EXPECT_EQ(states(), "111");
+  });
+}
+
+TEST_F(MenusTest, MenusThatAProcessGetsDuringADialogStay) {
+  FakeForm::Install({"Question"});
+  InProcess(kUserProcess, [] {
+    const OwnedDialog dialog = OpenDialogByName("Question", {.mode = DialogMode::kModal});
+    FakeForm::gSteps = {{"bPlain"}, {"bOK"}};
+    RunModalDialog(*dialog);
+    EXPECT_TRUE(ProcGetMenuHandle(kUserEditMenuId));  // which it didn't have
+    const auto other = MakeCounted<VZvMenuBar>();
+    SetCurrentProcessMenuBar(other);
+    RunModalDialog(*dialog);
+    EXPECT_EQ(GetCurrentMenuBar(), other.get());
+    EXPECT_TRUE(other->IsQuitEnabled());
   });
 }
 
