@@ -21,6 +21,7 @@
 #include "shell/menu_commands.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/name_list.h"
+#include "toolbox/core/structure_calls.h"
 #include "toolbox/core/text_compare.h"
 #include "users/access/access_tests.h"
 
@@ -179,11 +180,15 @@ OSErr AddUsualMenus(DesignChange& change, StoredMenuBar& bar) {
 
 // A bar of its own: what changes there stays there.
 OSErr CopyMenus(DesignChange& change, const DesignedBar& source, StoredMenuBar& bar) {
-  bar = MenusOf(source.id);
-  for (int16_t& id : bar.menus)
-    if (const auto menu = ReadMenu(id))
-      if (const OSErr error = change.Add(kMenuType, PackMenu(*menu), id)) return error;
-  return 0;
+  const std::optional<StoredMenuBar> stored = ReadMenuBar(source.id);
+  OSErr error = stored ? OSErr{0} : gStructure.ReadingError();
+  bar = stored.value_or(StoredMenuBar());
+  for (int16_t& id : bar.menus) {
+    if (error != 0) break;
+    const auto menu = ReadMenu(id);
+    error = menu ? change.Add(kMenuType, PackMenu(*menu), id) : gStructure.ReadingError();
+  }
+  return error;
 }
 
 OSErr StoreMenu(DesignChange& change, const EditedMenu& menu) {

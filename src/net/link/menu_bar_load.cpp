@@ -13,9 +13,11 @@ constexpr int16_t kMenuBarsMessage = 5;
 }  // namespace
 
 bool LoadMenuBars() {
-  gMenuBars.clear();
-  const Handle list = gStructure.GetResource(kMenuBarsType, 0);
-  if (!list) return true;
+  const Handle list = gStructure.GetResource(kMenuBarsType, 0);  // may yield
+  if (!list) {
+    if (gStructure.ReadingError() == 0) gMenuBars.clear();
+    return true;
+  }
   ByteReader ids(*list, static_cast<size_t>(GetHandleSize(list)));
   const int16_t count = ids.S16();
   if (!ids.Expect(count, sizeof(int16_t))) {
@@ -23,6 +25,7 @@ bool LoadMenuBars() {
     StopFlag() = true;
     return false;
   }
+  gMenuBars.clear();
   for (int16_t i = 0; i < count; ++i) gMenuBars.push_back(ids.S16());
   return true;
 }

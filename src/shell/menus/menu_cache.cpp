@@ -155,15 +155,15 @@ int16_t UserMenu::GetMenuItemIndexFromPosition(int16_t position) const {
 // --- A bar ---
 
 Counted<UserMenuBar> UserMenuBar::Load(int16_t number) {
-  if (number < 1 || number > std::ssize(gMenuBars) || gMenuBars[number - 1] == kDeletedMenuBar)
-    return {};
-  if (!gLoading.Take()) return {};
+  if (number < 1 || number > std::ssize(gMenuBars)) return {};
+  const int16_t resource = gMenuBars[number - 1];  // before it waits
+  if (resource == kDeletedMenuBar || !gLoading.Take()) return {};
   const auto isIt = [number](const UserMenuBar* bar) { return bar->fNumber == number; };
   Counted<UserMenuBar> bar;
   if (const auto known = std::ranges::find_if(gBars, isIt); known != gBars.end()) {
     bar = Counted<UserMenuBar>::Share(*known);
   } else if (WaitForMenuEditors()) {
-    if (const auto stored = ReadMenuBar(gMenuBars[number - 1]))
+    if (const auto stored = ReadMenuBar(resource))
       bar = Counted<UserMenuBar>(new UserMenuBar(number, *stored));
   }
   gLoading.Give();

@@ -58,6 +58,32 @@ TEST_P(MenuEditsTest, ACopyOfABarHasMenusOfItsOwn) {
   EXPECT_EQ(OtherBarsWithMenu(first, menus[0]), "Sales");
 }
 
+// Whichever of its readings the server refuses.
+TEST_P(MenuEditsTest, ACopyOfABarIsWholeOrIsNotMade) {
+  int16_t first = 0;
+  ASSERT_TRUE(CreateMenuBar("Office", 0, first));
+  const std::vector<int16_t> menus = Read(first).menus;
+  const int16_t id = ListDesignedBars().back().id;
+  for (const std::string after : {"0", "1", "2"}) {
+    {
+      const StPseudoResFile structure(StructurePseudoResFile());
+      MakePseudoResourcePurgeable(GetPseudoResource("BAZv"_4, id));
+      for (const int16_t menu : menus)
+        MakePseudoResourcePurgeable(GetPseudoResource("MENZ"_4, menu));
+    }
+    PurgePseudoResourcesForMemory(INT32_MAX);
+    server.Refuse("24 -10605 " + after + " 1");
+    int16_t copy = 0;
+    const bool isMade = CreateMenuBar("Copy", first, copy);
+    server.Refuse("");
+    EXPECT_EQ(ListDesignedBars().size(), isMade ? 2u : 1u) << after;
+    if (!isMade) continue;
+    EXPECT_EQ(Read(copy).menus.size(), menus.size()) << after;
+    for (const int16_t own : Read(copy).menus) EXPECT_EQ(OtherBarsWithMenu(copy, own), "") << after;
+    ASSERT_TRUE(DeleteMenuBar(copy));
+  }
+}
+
 TEST_P(MenuEditsTest, AMenuThatTwoHaveAddedToABarIsThereOnce) {
   int16_t number = 0, id = 0;
   ASSERT_TRUE(CreateMenuBar("Office", 0, number));

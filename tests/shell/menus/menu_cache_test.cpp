@@ -65,6 +65,22 @@ TEST_P(MenuCacheTest, ItemsShowTheirTextsAsTheyAre) {
   }
 }
 
+TEST_P(MenuCacheTest, BarsStayWhileTheirListCantBeRead) {
+  constexpr ResType kList = "LIBA"_4;
+  ByteWriter list;
+  list.U16(1);
+  list.U16(kBar);
+  ASSERT_TRUE(PutPseudoResource(std::string(list.View()), kList, 0));
+  gMenuBars.clear();
+  ASSERT_TRUE(LoadMenuBars());
+  ASSERT_EQ(gMenuBars, std::vector{kBar});
+  MakePseudoResourcePurgeable(GetPseudoResource(kList, 0));
+  PurgePseudoResourcesForMemory(INT32_MAX);
+  server.Refuse("24 -10605");
+  LoadMenuBars();
+  EXPECT_EQ(gMenuBars, std::vector{kBar});
+}
+
 TEST_P(MenuCacheTest, DamagedMenusAreLeftOut) {
   {
     const Counted<UserMenuBar> whole = Load(Bar(), Menu());
