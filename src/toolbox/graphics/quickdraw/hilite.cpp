@@ -3,8 +3,10 @@
 #include <cstring>
 
 #include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
+#include "toolbox/core/last_error.h"
 #include "toolbox/graphics/quickdraw/cached_bitmap.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
@@ -55,7 +57,12 @@ void InvertRectHilite(const Rect& rect) {
 void DrawPictureTransparent(PicHandle picture, const Rect& rect, bool transparent) {
   ClipSaver clip;
   clip.ClipTo(rect);
-  VCachedBitmap(picture).DrawTiled(rect, transparent ? std::optional(kWhiteRGB) : std::nullopt);
+  const VCachedBitmap tile(picture);
+  if (tile) return tile.DrawTiled(rect, transparent ? std::optional(kWhiteRGB) : std::nullopt);
+  Rect place;  // a photograph may be larger than a bitmap can be
+  QDGetPictureBounds(picture, &place);
+  OffsetRect(&place, rect.left - place.left, rect.top - place.top);
+  DrawPictureKeepReserve(picture, place);
 }
 
 }  // namespace zv

@@ -9,6 +9,7 @@
 #include "platform/files/resources.h"
 #include "tests/toolbox/core/test_resources.h"
 #include "toolbox/core/dialog_host.h"
+#include "toolbox/graphics/quickdraw/hilite.h"
 #include "toolbox/screen/colours.h"
 
 namespace zv {
@@ -48,6 +49,16 @@ TEST_F(CachedBitmapTest, DrawsThroughMasksAndAroundColours) {
   plain.Draw({0, 4, 4, 8}, kWhiteRGB);
   masked.Draw({0, 8, 4, 12}, kWhiteRGB);
   EXPECT_EQ(Drawn(all), "##########aa\n##########aa\n....aaaa..aa\n....aaaa..aa\n");
+}
+
+TEST_F(CachedBitmapTest, TilesThatAreLargerThanABitmapShowToo) {
+  const Rect frame{0, 0, 20, 6000};
+  const PicHandle picture = OpenPicture(&frame);
+  PaintRect(&frame);
+  ClosePicture();
+  DrawPictureTransparent(picture, {4, 4, 20, 20}, false);
+  EXPECT_EQ(DrawTestPixel(port.get(), 2, 2), 0xFFFFFFu);
+  EXPECT_EQ(DrawTestPixel(port.get(), 10, 10), 0u);
 }
 
 TEST_F(CachedBitmapTest, MakesGreyWhatHasNoMask) {
