@@ -37,8 +37,8 @@ CanvasObject Surrounding(const std::vector<CanvasObject>& objects) {
   if (objects.size() == 1) return objects.front();
   CanvasObject all;
   for (const CanvasObject& object : objects) {
-    VRect bounds = Ordered(object.bounds);
-    if (all.bounds.IsEmpty())
+    const VRect bounds = Ordered(object.bounds);
+    if (&object == &objects.front())
       all.bounds = bounds;
     else
       all.bounds.Union(bounds);

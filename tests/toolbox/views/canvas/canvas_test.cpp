@@ -131,6 +131,16 @@ TEST_F(CanvasTest, ADragIsOneChange) {
   EXPECT_EQ(model.changes, 0) << "a tremor of the hand";
 }
 
+TEST_F(CanvasTest, ALineStaysOnThePageWithTheOthers) {
+  model.objects.insert(model.objects.begin(), {.key = 1, .bounds = {5, 60, 40, 0}, .isLine = true});
+  for (size_t i = 0; i < model.objects.size(); ++i)
+    model.objects[i].key = static_cast<CanvasKey>(i + 1);
+  model.Select({1, 3});
+  Drag({110, 30}, {60, 30});
+  EXPECT_EQ(model.At(1).bounds.GetX(), 0);
+  EXPECT_EQ(model.At(3).bounds.GetX(), 95);
+}
+
 TEST_F(CanvasTest, HandlesSizeTheirEdges) {
   Click(30, 30);
   Drag({60, 50}, {90, 80});
