@@ -144,7 +144,8 @@ class Keeper {
   void PutList() {
     std::string structure = fWanted.Get(kStructureFile, kStructureType, 0)->data;
     ByteWriter names;
-    names.Bytes(fWanted.Get(kStructureFile, kTableNamesType, 0)->data);
+    for (int table = 1; table <= fOfText.TableCount(); ++table)
+      names.PStringSlot(fOfText.Table(table).name, 32);
     for (size_t table = size_t(fOfText.TableCount()) + 1; table <= fTables; ++table) {
       const SchemaTable& made = fBefore.Table(int(table));
       TableEntry entry{};
@@ -173,7 +174,7 @@ class Keeper {
 }  // namespace
 
 void NotePlacesOfText(Store& store, const Schema& ofText) {
-  std::string places;
+  std::string places = "\n";  // also of a text without tables
   for (int table = 1; table <= ofText.TableCount(); ++table) places += std::to_string(table) + "\n";
   ofText.ForEachField([&](int table, const FieldPath& path, const FieldDefinition& field) {
     std::string place = std::to_string(table);

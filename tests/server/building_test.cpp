@@ -254,6 +254,25 @@ TEST(Updating, KeepsTablesFieldsAndRelationsThatWereMadeInTheProgram) {
   EXPECT_EQ(update(text).find("Projects"), std::string::npos);
 }
 
+TEST(Updating, KeepsTheTablesMadeBesideATextWithoutAny) {
+  const std::string path = TestHomeFolder() + "/bare.zvdb",
+                    text = Write("bare.zvt", "database \"Bare\"\nuser 1 \"Designer\"\n");
+  BuildDatabase(text, {}, path);
+  {
+    const TestServer server(path);
+    TestClient client(server);
+    TableDefinition table;
+    table.fields.resize(1);
+    table.fields[0].name = "Name";
+    table.fields[0].type = kTextField;
+    ASSERT_EQ(0, client.Ask(67, WriteTable(table) + Bytes("p32'Projects'")).status);
+  }
+  const std::string made = DumpDatabase(path);
+  EXPECT_NE(made.find("table 1 \"Projects\"\n  field 1 \"Name\" text"), made.npos) << made;
+  UpdateDatabase(text, {}, path);
+  EXPECT_EQ(DumpDatabase(path), made);
+}
+
 TEST(Updating, PutsNewUsersOfTheTextIntoItsGroups) {
   const std::string path = MakeTestDatabase(), text = ReadWholeFile(TestHomeFolder() + "/test.zvt");
   const auto groupsAfter = [&](const std::string& more) {

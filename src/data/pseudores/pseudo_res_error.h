@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "toolbox/core/processes.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 
@@ -15,7 +16,7 @@ enum PseudoResErrorCode : int16_t {
   kPseudoResNotFound = -5,
   kPseudoResBlocksLost = -7,  // two resources share blocks, or they are marked as free
   kPseudoResFileInUse = 4,
-  kDamagedPseudoRes = -193,
+  kDamagedPseudoRes = kDamagedResource,
 };
 
 // 0, one of those above, or a code of files, of memory or of a request. Each process has its own,

@@ -237,6 +237,12 @@ void BeginRecordChange(TableState& state) {
   state.isModified = true;
 }
 
+void BeginRecordChange(TableDefinition definition) {
+  const bool isTable = definition && definition->number > 0;
+  const TableDefinition table = isTable ? definition : FindOwningTable(definition);
+  if (TableState* state = table ? StateOfTable(table->number) : nullptr) BeginRecordChange(*state);
+}
+
 bool IsOurs(const CurrentRecord& current) {
   const bool isFree = current.isReleased && !current.isModified && !current.lockedByOther;
   return current.isLoaded && (!current.withoutLock || isFree);

@@ -60,6 +60,7 @@ void ReleaseCurrentLock(int16_t table);
 // Whoever changes the current record says so before. One that was released is locked again until it
 // is saved. When others have it by then, or have changed it, it counts as held by them.
 void BeginRecordChange(TableState& state);
+void BeginRecordChange(TableDefinition definition);  // a record changes with its subrecords
 // Changes of it can be saved, as far as is known here.
 bool IsOurs(const CurrentRecord& current);
 

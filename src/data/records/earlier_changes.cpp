@@ -26,10 +26,6 @@ bool IsChanged(const CurrentRecord& one) {
   return one.isLoaded && one.buffer && (one.isModified || IsRecordBufferModified(*one.buffer));
 }
 
-uint16_t SerialOfStoredValues(const CurrentRecord& one) {
-  return one.buffer && one.buffer->oldValues ? one.buffer->oldValues->serial : uint16_t{0};
-}
-
 uint16_t ChangesOf(const FieldSlot& slot) { return static_cast<uint16_t>(CountSlotChanges(slot)); }
 
 // What has changed in the record since can be seen by its copy.
@@ -71,7 +67,7 @@ void EarlierChanges::Note() {
     std::optional<CurrentRecord> copy = CopyCurrentRecord(*state);
     if (copy) TakeChangeCounts(buffer, *copy->buffer);
     if (!copy) copy = CurrentRecord{.record = state->record, .buffer = {}};
-    fRecords.push_back({state->table, SerialOfStoredValues(*state), std::move(*copy)});
+    fRecords.push_back({state->table, SerialOfStoredValues(&buffer), std::move(*copy)});
   }
 }
 
@@ -79,7 +75,7 @@ const EarlierChanges::ChangedRecord* EarlierChanges::Find(int16_t table,
                                                           const CurrentRecord& current) const {
   const auto found = std::ranges::find_if(fRecords, [&](const ChangedRecord& one) {
     return one.table == table && one.record.record == current.record &&
-           one.stored == SerialOfStoredValues(current);
+           one.stored == SerialOfStoredValues(current.buffer.get());
   });
   return found == fRecords.end() ? nullptr : &*found;
 }

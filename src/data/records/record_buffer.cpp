@@ -157,12 +157,6 @@ void EnsureLoaded(TableDefinition definition, RecordBuffer& buffer) {
     std::ignore = LoadStubRecordBuffer(definition, buffer);  // its fields stay empty
 }
 
-// A record changes with its subrecords.
-void SetModified(TableDefinition definition) {
-  const TableDefinition table = TableOf(definition) > 0 ? definition : FindOwningTable(definition);
-  if (TableState* state = StateOfTable(TableOf(table))) BeginRecordChange(*state);
-}
-
 // Null: there is no memory.
 std::unique_ptr<Subrecords> CopySubrecords(TableDefinition subtable, const Subrecords& source) {
   auto copy = std::make_unique<Subrecords>();
@@ -287,7 +281,7 @@ void GetOldFieldValue(TableDefinition definition, RecordBuffer* buffer, int16_t 
 
 void SetRecordFieldValue(TableDefinition definition, RecordBuffer& buffer, int16_t field,
                          const TypedValue& value) {
-  SetModified(definition);
+  BeginRecordChange(definition);
   const uint8_t type = TypeOfField(definition, &buffer, field);
   if (type == kZvUndefined || type == kSubtableField || value.type != GetValueTypeOfField(type)) {
     return;
@@ -333,6 +327,10 @@ uint32_t CountFieldChanges(const RecordBuffer& buffer) {
   return count;
 }
 
+uint16_t SerialOfStoredValues(const RecordBuffer* buffer) {
+  return buffer && buffer->oldValues ? buffer->oldValues->serial : uint16_t{0};
+}
+
 void MarkAllFieldsChanged(RecordBuffer& buffer) {
   buffer.isNew = true;
   buffer.changed.set();
@@ -368,7 +366,7 @@ RecordBuffer* AppendSubrecord(TableDefinition definition, RecordBuffer& buffer, 
                               std::unique_ptr<RecordBuffer> subrecord) {
   Subrecords* subrecords = GetSubrecordOfField(definition, &buffer, field);
   if (!subrecords || !subrecord) return nullptr;
-  SetModified(definition);
+  BeginRecordChange(definition);
   RecordBuffer* appended = subrecord.get();
   subrecords->all.push_back(std::move(subrecord));
   subrecords->selection.push_back(appended);
@@ -381,7 +379,7 @@ void DeleteSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t f
                      bool clearSelection) {
   Subrecords* subrecords = GetSubrecordOfField(definition, &buffer, field);
   if (!subrecords || !subrecords->current) return;
-  SetModified(definition);
+  BeginRecordChange(definition);
   RecordBuffer* deleted = std::exchange(subrecords->current, nullptr);
   if (clearSelection) subrecords->selection.clear();
   std::erase(subrecords->selection, deleted);

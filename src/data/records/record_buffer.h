@@ -87,7 +87,8 @@ FieldSlot& SlotOfField(TableDefinition definition, RecordBuffer& buffer, int16_t
 bool IsRecordBufferModified(const RecordBuffer& buffer);
 // Another number: a field was set since, or a subrecord came or went.
 uint32_t CountFieldChanges(const RecordBuffer& buffer);
-uint32_t CountSlotChanges(const FieldSlot& slot);  // of one field alone
+uint32_t CountSlotChanges(const FieldSlot& slot);           // of one field alone
+uint16_t SerialOfStoredValues(const RecordBuffer* buffer);  // 0: it has none beside its own
 void MarkAllFieldsChanged(RecordBuffer& buffer);
 void ClearFormChangeBits(RecordBuffer& buffer);
 void ClearNewRecordMarks(RecordBuffer& buffer);  // of a subrecord that has been entered

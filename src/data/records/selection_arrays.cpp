@@ -5,6 +5,7 @@
 #include "data/records/current_record.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
+#include "data/records/record_save.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "lang/values/array_value.h"
@@ -244,7 +245,7 @@ bool ACVCritArray::ArraysToSelection(bool usesSelection, Reporting reporting) {
 void ACVCritArray::TakeWrittenValues(TableState& state) const {
   if (!state.isLoaded || !state.buffer || state.record < 0) return;
   const TableDefinition definition = GetTable(fTable);
-  const std::unique_ptr<RecordBuffer> written = LoadRecordCopy(state.record, fTable);
+  std::unique_ptr<RecordBuffer> written = LoadRecordCopy(state.record, fTable);
   if (!written) {
     const auto error = static_cast<int16_t>(LastError);
     const int32_t record = state.record;
@@ -253,6 +254,7 @@ void ACVCritArray::TakeWrittenValues(TableState& state) const {
     return;  // others may have deleted it
   }
   if (!LoadStubRecordBuffer(definition, *state.buffer)) return;
+  if (!state.isModified) return TakeStoredValues(fTable, std::move(*written), state);
   for (const Entry& entry : fEntries) {
     TypedValue value;
     GetRecordFieldValue(definition, written.get(), entry.field, value);

@@ -128,6 +128,20 @@ OSErr RenameCalls(DesignChange& change, PView before, PView name, std::string& s
   return 0;
 }
 
+// `store` stores what the entry names, once the name is known to be free.
+OSErr AddEntry(DesignChange& change, MethodRecord entry,
+               const std::function<OSErr(MethodRecord&)>& store) {
+  return change.ChangeTable(
+      kMethodsType, 0,
+      [&](std::string& list) {
+        if (FindByName(MethodsIn(list), entry.name)) return kErrExists;
+        if (const OSErr error = store(entry); error != 0) return error;
+        list.append(reinterpret_cast<const char*>(&entry), sizeof entry);
+        return OSErr{0};
+      },
+      kMethodTable);
+}
+
 }  // namespace
 
 bool RenameCallsInLine(Handle tokens, PView before, PView name) {
@@ -193,13 +207,7 @@ bool KeepLostMethod(int16_t code, PView name) {
   entry.codeId = code;
   entry.flags = MethodRecord::kNotForWeb;
   DesignChange change("", nullptr);
-  return change.Finish(change.ChangeTable(
-      kMethodsType, 0,
-      [&](std::string& list) {
-        list.append(reinterpret_cast<const char*>(&entry), sizeof entry);
-        return OSErr{0};
-      },
-      kMethodTable));
+  return change.Finish(AddEntry(change, entry, [](MethodRecord&) { return OSErr{0}; }));
 }
 
 std::optional<MethodRecord> FindMethodRecord(int16_t code) {
@@ -268,17 +276,12 @@ bool DeleteMethod(int16_t code) {
 }
 
 OSErr AddMethod(DesignChange& change, MethodRecord entry, MethodCode& code) {
-  return change.ChangeTable(
-      kMethodsType, 0,
-      [&](std::string& list) {
-        if (FindByName(MethodsIn(list), entry.name)) return kErrExists;
-        if (const OSErr error = SaveMethodCode(code); error != 0) return error;
-        change.NoteAdded(kCodeType, code.id);
-        entry.codeId = code.id;
-        list.append(reinterpret_cast<const char*>(&entry), sizeof entry);
-        return OSErr{0};
-      },
-      kMethodTable);
+  return AddEntry(change, entry, [&](MethodRecord& added) {
+    const OSErr error = SaveMethodCode(code);
+    if (error == 0) change.NoteAdded(kCodeType, code.id);
+    added.codeId = code.id;
+    return error;
+  });
 }
 
 OSErr AddFormMethod(DesignChange& change, std::string_view text, int16_t& code) {

@@ -104,6 +104,7 @@ class UserFormWindow final : public ADialZv, private CommandTarget, private Edit
   void ShowTool() { fTools.Show(Area() ? Area()->GetTool() : int16_t{kSelectTool}); }
   bool IsChanged();
   bool TakeTyped();
+  bool TakeTypedValue();
   bool Save();
   bool Refuse(PView reason);  // false
 
@@ -146,9 +147,7 @@ bool UserFormWindow::DoCommand(int32_t command) {
   const auto state = GetCommandState(command);
   if (!state) return false;
   if (!state->isPossible) return true;
-  const std::string reason = fPanel.FinishTyping();
-  if (!reason.empty()) SetDialogTextVariable(Context(), kState, reason);
-  if (!reason.empty() && command != kRevertCommand) return true;
+  if (!TakeTypedValue() && command != kRevertCommand) return true;
   switch (command) {
     case kShowPropertiesCommand: fPanel.EnterFirstValue(); break;
     case kPrintDesignCommand:
@@ -201,6 +200,10 @@ bool UserFormWindow::IsChanged() {
 // False: a value is still to be corrected.
 bool UserFormWindow::TakeTyped() {
   if (Area()) Area()->EndTyping();
+  return TakeTypedValue();
+}
+
+bool UserFormWindow::TakeTypedValue() {
   const std::string reason = fPanel.FinishTyping();
   if (!reason.empty()) return Refuse(reason);
   SetDialogTextVariable(Context(), kState, "");

@@ -138,7 +138,7 @@ class AllUsersStep final : public UndoStep {
   explicit AllUsersStep(std::string other) : fNow(BytesOfUsers()), fOther(std::move(other)) {}
 
   Outcome Exchange() override {
-    if (BytesOfUsers() != fNow) return OutcomeOf(kChangedSinceError);
+    if (fNow.empty() || BytesOfUsers() != fNow) return OutcomeOf(kChangedSinceError);
     const OwnedHandle now = SaveUsersAndGroups();
     if (!now) return kNotNow;
     std::string bytes(BytesOfHandle(now.get()));

@@ -7,7 +7,6 @@
 #include "lang/commands/language_documents.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/command_args.h"
-#include "lang/interp/run/command_call.h"
 #include "lang/interp/run/target_args.h"
 #include "net/link/process_status.h"
 #include "platform/base/bytes.h"

@@ -13,7 +13,6 @@
 #include "lang/interp/process/array_element.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/command_args.h"
-#include "lang/interp/run/command_call.h"
 #include "lang/interp/run/target_args.h"
 #include "lang/interp/values/field_value.h"
 #include "net/link/keep_alive.h"

@@ -8,7 +8,6 @@
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/run/command_args.h"
-#include "lang/interp/run/command_call.h"
 #include "lang/interp/run/target_args.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/front_windows.h"

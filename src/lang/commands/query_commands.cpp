@@ -23,7 +23,6 @@
 #include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/binary_operators.h"
 #include "lang/interp/run/command_args.h"
-#include "lang/interp/run/command_call.h"
 #include "lang/interp/values/field_value.h"
 #include "lang/tokens/command_syntax.h"
 #include "lang/tokens/token_stream.h"
@@ -274,14 +273,6 @@ void ApplyFormula(CommandParams& params) {
 
 // Searches by indexes: groups of a field, an operator and a value, or two for a range.
 
-// 0: it isn't a field.
-int16_t TableOfField(const CommandParams& params, int n) {
-  if (!HasArg(params, n) || params.args[n - 1].kind != CommandArgument::kField) return 0;
-  if (const int16_t named = ArgTable(params, n)) return named;
-  const TableDefinition table = StatementTable(params);
-  return table ? int16_t{table->number} : int16_t{0};
-}
-
 class IndexSearch {
  public:
   explicit IndexSearch(const CommandParams& params) : fParams(params) {}
@@ -290,7 +281,8 @@ class IndexSearch {
   int16_t Read() {
     for (int n = 1; n <= fParams.Count();) {
       const CommandArgument& argument = fParams.args[n - 1];
-      const int16_t table = TableOfField(fParams, n);
+      const bool isField = argument.kind == CommandArgument::kField;
+      const int16_t table = isField ? TableOfField(fParams, argument.field) : int16_t{0};
       if (fTable == 0) fTable = table;
       if (table == 0 || table != fTable) {
         ++n;

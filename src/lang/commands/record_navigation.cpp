@@ -13,7 +13,6 @@
 #include "data/structure/tables.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
-#include "lang/interp/run/command_call.h"
 #include "lang/interp/scheduler/record_locks.h"
 #include "lang/interp/values/field_value.h"
 #include "net/link/process_status.h"

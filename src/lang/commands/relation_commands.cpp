@@ -145,8 +145,6 @@ void RelateOne(CommandParams& params) {
   if (!now || !now.buffer) return;  // the user took his time
   GetRecordFieldValue(target, GetCurrentRecordBuffer(target), relation.related.field, value);
   SetRecordFieldValue(now.definition, *now.buffer, now.field, value);
-  if (TableState* state = StateOfTable(FindOwningTable(now.definition)->number))
-    state->isModified = true;
 }
 
 void SaveRelatedOne(CommandParams& params) {
@@ -166,7 +164,6 @@ void CreateRelated(const TypedValue& value, const RelatedField& related) {
   TableState* state = StateOfTable(related.table);
   if (!state || !state->buffer) return;
   SetRecordFieldValue(GetTable(related.table), *state->buffer, related.field, value);
-  state->isModified = true;
   std::ignore = SaveRecordAndSelect(related.table);
   if (state->record == kNewRecord) SetSelectionSize(related.table, 0);
 }

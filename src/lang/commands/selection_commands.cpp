@@ -16,7 +16,6 @@
 #include "lang/interp/process/array_element.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/command_args.h"
-#include "lang/interp/run/command_call.h"
 #include "lang/interp/run/target_args.h"
 #include "lang/tokens/token_stream.h"
 #include "net/link/process_status.h"

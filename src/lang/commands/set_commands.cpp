@@ -7,7 +7,6 @@
 #include "lang/commands/table_args.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/command_args.h"
-#include "lang/interp/run/command_call.h"
 #include "lang/interp/run/target_args.h"
 #include "lang/values/array_value.h"
 #include "net/link/request_link.h"

@@ -9,7 +9,6 @@
 #include "lang/commands/formula_fields.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
-#include "lang/interp/run/command_call.h"
 #include "lang/tokens/token_stream.h"
 #include "net/link/language_host.h"
 #include "net/link/process_status.h"
@@ -21,12 +20,6 @@ namespace {
 
 enum SortError : int16_t { kFieldNotSortableError = 10, kTooManyFieldsError = 25 };
 constexpr size_t kMostCriteria = 30;
-
-int16_t TableOfField(const CommandParams& params, const ZvFieldReference& field) {
-  if (field.table) return field.table;
-  const TableDefinition table = StatementTable(params);
-  return table ? int16_t{table->number} : int16_t{0};
-}
 
 void SortAndGoToFirst(TableState& state) {
   std::ignore = SortSelection(state.table);  // OK tells

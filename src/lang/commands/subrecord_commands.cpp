@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/records/current_record.h"
 #include "data/records/related_records.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/form_lookup.h"
@@ -189,11 +190,6 @@ void OrderSubrecords(CommandParams& params) {
 
 // --- Making and deleting ---
 
-void MarkOwnerChanged(const SubtablePlace& place) {
-  const int16_t table = FindOwningTable(place.owner->definition)->number;
-  if (TableState* state = StateOfTable(table)) state->isModified = true;
-}
-
 void CreateSubrecord(CommandParams& params) {
   const SubtableArgument subtable = ArgSubtable(params);
   if (!subtable) return;
@@ -203,7 +199,6 @@ void CreateSubrecord(CommandParams& params) {
                                        NewRecordBuffer(owner.Subtable(subtable.place.field)));
   ++subtable.place.Settings().listChangeCount;
   SetCurrentSubrecord(subtable.place, made);
-  MarkOwnerChanged(subtable.place);
 }
 
 void DeleteCurrentSubrecord(CommandParams& params) {
@@ -213,7 +208,6 @@ void DeleteCurrentSubrecord(CommandParams& params) {
   DeleteSubrecord(owner, *GetCurrentRecordBuffer(owner), subtable.place.field, false);
   ++subtable.place.Settings().listChangeCount;
   ++subtable.place.Settings().currentChangeCount;
-  MarkOwnerChanged(subtable.place);
 }
 
 // --- In a form ---
@@ -264,7 +258,7 @@ void EnterSubrecord(const CommandParams& params, bool isNew) {
     DeleteSubrecord(owner, record, place.field, false);
   else if (!isAccepted)
     ReplaceSubrecord(owner, record, place.field, entered, std::move(before));
-  if (isAccepted || (isDeletion && !isNew)) MarkOwnerChanged(place);
+  if (isAccepted || (isDeletion && !isNew)) BeginRecordChange(owner);
   ++place.Settings().listChangeCount;
   ++place.Settings().currentChangeCount;
 }

@@ -10,11 +10,9 @@ namespace {
 
 // Null: there is none.
 TableState* StateOfFirstArgument(const CommandParams& params) {
-  const int16_t table = ArgTable(params, 1);
   const bool isField = HasArg(params, 1) && params.args[0].kind == CommandArgument::kField;
-  if (table != 0 || !isField) return StateOfTable(table ? table : ArgTableOrDefault(params));
-  const TableDefinition ofStatement = StatementTable(params);
-  return ofStatement ? StateOfTable(ofStatement->number) : nullptr;
+  return StateOfTable(isField ? TableOfField(params, params.args[0].field)
+                              : ArgTableOrDefault(params));
 }
 
 }  // namespace
@@ -29,6 +27,12 @@ TableState* ArgTableState(const CommandParams& params, int n) {
   TableState* state = StateOfTable(ArgTableOrDefault(params, n));
   if (!state) RaiseError(params, kNoTableError);
   return state;
+}
+
+int16_t TableOfField(const CommandParams& params, const ZvFieldReference& field) {
+  if (field.table) return field.table;
+  const TableDefinition table = StatementTable(params);
+  return table ? int16_t{table->number} : int16_t{0};
 }
 
 LeadingTable ArgLeadingTable(const CommandParams& params) {

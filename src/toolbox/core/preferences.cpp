@@ -101,9 +101,8 @@ OSErr WithResource(ResType type, int16_t id, PreferencePlace place, Read read) {
     const auto chosen = gChosen.find({type, id});
     const Handle resource =
         chosen == gChosen.end() ? gStructure.GetResource(type, id) : chosen->second.get();
-    constexpr OSErr kDamaged = -193;  // and so to be replaced
     const OSErr error = resource ? OSErr{0} : gStructure.ReadingError();
-    if (error != 0 && error != kDamaged) ++*gUnread;
+    if (error != 0 && error != kDamagedResource) ++*gUnread;
     if (!resource) return kPreferenceMissing;
     return read(resource);
   }

@@ -21,6 +21,8 @@ struct StructureCall {
   int32_t result = 0;  // a count or a size
 };
 
+constexpr OSErr kDamagedResource = -193;
+
 // The structure of the open database: its resources, tables and fields. Default: none is open.
 struct Structure {
   static void NoFile(StructureCall& call) { call.error = -4; }
@@ -36,7 +38,7 @@ struct Structure {
   bool (*IsOpen)() = [] { return false; };
   // Borrowed; null when missing.
   Handle (*GetResource)(ResType, int16_t id) = [](ResType, int16_t) -> Handle { return nullptr; };
-  // Why the last answer was null. 0: it is missing.
+  // Why the last answer was null. 0: it is missing; kDamagedResource: it may be replaced.
   OSErr (*ReadingError)() = []() -> OSErr { return 0; };
   // Replaces or adds, and writes the file.
   OSErr (*PutResource)(ResType, int16_t id, std::string_view bytes) =

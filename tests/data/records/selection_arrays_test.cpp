@@ -1,5 +1,6 @@
 #include "data/records/selection_arrays.h"
 
+#include "data/records/current_record.h"
 #include "data/records/record_save.h"
 #include "data/records/selection_columns.h"
 #include "lang/values/array_value.h"
@@ -116,6 +117,15 @@ TEST_F(SelectionArraysTest, TheCurrentRecordHasWhatWasWritten) {
   EXPECT_TRUE(UpdateRecord(kFirms));
   LoadRecord(1, kFirms);
   EXPECT_EQ(Text(kFirms, 2), "B");
+  // Once it is released it stays so: nobody else is taken for its holder.
+  ReleaseCurrentLock(kFirms);
+  ACVCritArray next(kFirms);
+  next.AddValueEntry(Texts({"D", "E", "F"}), 0, 2);
+  EXPECT_TRUE(next.ArraysToSelection(true));
+  EXPECT_EQ(Text(kFirms, 2), "E");
+  EXPECT_TRUE(IsOurs(State(kFirms)));
+  SetLongint(kFirms, 1, 23);
+  EXPECT_TRUE(UpdateRecord(kFirms));
 }
 
 TEST_F(SelectionArraysTest, VariablesAreFilled) {

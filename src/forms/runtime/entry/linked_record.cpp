@@ -55,7 +55,6 @@ bool EnterRecord(const RelatedField& related, const TypedValue& value) {
   if (GetValueTypeOfField(definition.Field(related.field).type) == value.type) {
     SetRecordFieldValue(definition, *state.buffer, related.field, value);
     state.buffer->changed.reset(related.field);  // default values are for fields that are marked
-    state.isModified = true;
   }
   if (RunRecordEntry(definition) && state.record >= 0) return true;
   UnloadCurrentRecord(related.table);

@@ -31,10 +31,6 @@ void LoadRelatedOnes(int16_t table) {
 }
 
 // Another one: it was saved. 0: nothing has changed yet.
-uint16_t SerialOfStoredValues(const RecordBuffer* buffer) {
-  return buffer && buffer->oldValues ? buffer->oldValues->serial : uint16_t{0};
-}
-
 uint16_t SerialOf(const TableState& state) {
   return state.buffer ? state.buffer->serial : uint16_t{0};
 }

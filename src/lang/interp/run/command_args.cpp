@@ -59,6 +59,8 @@ void SetOtherResultNumber(CommandParams& params, double number) {
   params.result.real = number;
 }
 
+void AnswerNone(CommandParams& params) { SetResultNumber(params, -1); }
+
 void SetResultLongint(CommandParams& params, int32_t number) {
   if (params.result.type != kZvLongint) return SetResultNumber(params, number);
   params.result.longint = number;

@@ -30,6 +30,9 @@ TableDefinition StatementTable(const CommandParams& params);
 // is cut where the result is a string.
 void SetResultNumber(CommandParams& params, double number);
 void SetOtherResultNumber(CommandParams& params, double number);  // the same where there is one
+// Of those that find a place, a record or a count: -1, which is none. What a variable held before
+// would be taken for what was found.
+void AnswerNone(CommandParams& params);
 void SetResultLongint(CommandParams& params, int32_t number);
 void SetResultBoolean(CommandParams& params, bool boolean);
 void SetResultText(CommandParams& params, std::string_view text);

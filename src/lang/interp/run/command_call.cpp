@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <bitset>
-#include <map>
 #include <optional>
 
 #include "lang/interp/run/command_args.h"
@@ -17,8 +16,6 @@ namespace zv {
 namespace {
 
 constexpr int32_t kFormulaPositions = 3;
-
-std::map<int16_t, CommandRoutine> gRefusals;  // by command
 
 // By kind of parameter, from the first mark on.
 constexpr std::array<uint8_t, 10> kMarks = {kMultiply,    kGreaterThan, kLessThan, kGreaterOrEqual,
@@ -303,11 +300,11 @@ class CommandCall final : public ExpressionNode {
     const bool isRead = reader.Read();
     fTaken = isRead ? reader.SignatureOfValues() : std::nullopt;
     if (isRead) return reader.Count();
-    const auto refusal = gRefusals.find(Command());
-    if (refusal != gRefusals.end() && !EndsAllMethods(frame.Error())) {
+    const CommandRoutine refusal = RefusalRoutine(Command());
+    if (refusal && !EndsAllMethods(frame.Error())) {
       reader.PutUndefinedRest();
       CommandParams params = ParamsOf(frame, result, reader.Count());
-      refusal->second(params);
+      refusal(params);
       frame.Resume();
     }
     return -1;
@@ -329,12 +326,6 @@ void KeepValues(CodeTree& tree, WrittenCall& call) {
 }
 
 }  // namespace
-
-void RegisterRefusal(CommandNumber number, CommandRoutine routine) {
-  gRefusals[static_cast<int16_t>(number)] = routine;
-}
-
-void AnswerNone(CommandParams& params) { SetResultNumber(params, -1); }
 
 Expression CallCommand(CodeTree& tree, WrittenCall call) {
   KeepValues(tree, call);

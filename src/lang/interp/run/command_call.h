@@ -25,14 +25,7 @@ struct WrittenCall {
   int32_t position = 0;  // behind the command and its parenthesis
 };
 
-// An error in the arguments keeps the command from running.
+// An error in the arguments keeps the command from running: see RegisterRefusal.
 Expression CallCommand(CodeTree& tree, WrittenCall call);
-
-// What happens in place of the command then: the method may go on, and shall not take what was
-// there before for the command's work. Arguments that couldn't be had are undefined values.
-void RegisterRefusal(CommandNumber number, CommandRoutine routine);
-// For functions that find a place, a record or a count: -1, which is none. What a variable held
-// before would be taken for what was found.
-void AnswerNone(CommandParams& params);
 
 }  // namespace zv

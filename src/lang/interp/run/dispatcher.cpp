@@ -13,7 +13,7 @@
 namespace zv {
 namespace {
 
-std::array<CommandRoutine, kLastCommand + 1> gRoutines{};
+std::array<CommandRoutine, kLastCommand + 1> gRoutines{}, gRefusals{};
 std::bitset<kLastCommand + 1> gFunctions;
 
 bool Exists(int16_t number) { return number > 0 && number <= kLastCommand; }
@@ -38,6 +38,13 @@ bool IsCommandRegistered(int16_t number) { return RoutineOf(number) != nullptr; 
 bool OnlyComputes(int16_t number) { return IsCommandRegistered(number) && gFunctions[number]; }
 CommandRoutine FunctionRoutine(int16_t number) {
   return OnlyComputes(number) ? RoutineOf(number) : nullptr;
+}
+
+void RegisterRefusal(CommandNumber number, CommandRoutine routine) {
+  gRefusals[static_cast<size_t>(number)] = routine;
+}
+CommandRoutine RefusalRoutine(int16_t number) {
+  return Exists(number) ? gRefusals[number] : nullptr;
 }
 
 void ExecuteCommand(CommandParams& params, AfterCommand after) {

@@ -70,6 +70,12 @@ bool IsCommandRegistered(int16_t number);
 bool OnlyComputes(int16_t number);
 CommandRoutine FunctionRoutine(int16_t number);  // null: it does more than that
 
+// What happens in place of a command whose arguments are refused: the method may go on, and shall
+// not take what was there before for the command's work. Those that couldn't be had are undefined
+// values.
+void RegisterRefusal(CommandNumber number, CommandRoutine routine);
+CommandRoutine RefusalRoutine(int16_t number);  // null: nothing happens
+
 enum class AfterCommand : bool { kYield, kStay };
 // Runs the command; without a routine it has no effect. Then other processes get their turn, if the
 // slice is over. An error stays in PendingRuntimeError.

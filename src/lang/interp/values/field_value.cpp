@@ -34,12 +34,6 @@ void MarkChanged(const RecordField& place) {
   place.buffer->changedForForms.set(static_cast<size_t>(place.field));
 }
 
-// A record changes with its subrecords.
-void MarkModified(TableDefinition definition) {
-  const TableDefinition table = definition->number != 0 ? definition : FindOwningTable(definition);
-  if (TableState* state = table ? StateOfTable(table->number) : nullptr) BeginRecordChange(*state);
-}
-
 VariableEntry* FindDelimiter(PView name) {
   VZvVariables* variables = GetVariablesOfScope(kProcessScope);
   return variables ? variables->FindVariableEntry(name) : nullptr;
@@ -152,7 +146,7 @@ void AssignFieldReference(const ZvFieldReference& reference, const TypedValue& v
                           TableDefinition defaultTable) {
   const RecordField place = ResolveFieldReference(reference, defaultTable);
   if (!place) return;
-  MarkModified(place.definition);
+  BeginRecordChange(place.definition);
   const uint8_t type = place.definition.Field(place.field).type;
   if (!CanBecomeFieldValue(value.type, type)) return MarkChanged(place);
 
