@@ -18,12 +18,12 @@ namespace {
 constexpr char kPng[] = "image/png";
 
 // Of the display server that the window is on.
-std::vector<std::string> ToolFor(bool puts) {
+std::vector<std::string> ToolFor(bool puts, const char* type) {
   const char* driver = SDL_GetCurrentVideoDriver();
   if (driver && std::string_view(driver) == "wayland")
-    return puts ? std::vector<std::string>{"wl-copy", "--type", kPng}
-                : std::vector<std::string>{"wl-paste", "--no-newline", "--type", kPng};
-  return {"xclip", "-selection", "clipboard", "-t", kPng, puts ? "-in" : "-out"};
+    return puts ? std::vector<std::string>{"wl-copy", "--type", type}
+                : std::vector<std::string>{"wl-paste", "--no-newline", "--type", type};
+  return {"xclip", "-selection", "clipboard", "-t", type, puts ? "-in" : "-out"};
 }
 
 // Whoever owns the clipboard may be slow, or not answer at all.
@@ -57,8 +57,8 @@ std::string ReadAll(int descriptor) {
 }
 
 // False: there is no such tool.
-bool RunTool(bool puts, ChildPipes& pipes, int32_t& child) {
-  ChildSpec spec{.arguments = ToolFor(puts), .pipeInput = puts, .pipeOutput = !puts};
+bool RunTool(bool puts, const char* type, ChildPipes& pipes, int32_t& child) {
+  ChildSpec spec{.arguments = ToolFor(puts, type), .pipeInput = puts, .pipeOutput = !puts};
   spec.path = FindOnSearchPath(spec.arguments.front());
   if (!spec.path.empty()) child = ChildStart(spec, &pipes);
   return child > 0;
@@ -78,25 +78,37 @@ bool End(int32_t child, const ChildPipes& pipes) {
   return status == 0;
 }
 
+// Empty: there is none, or no tool that could take it.
+std::string Take(const char* type) {
+  ChildPipes pipes;
+  int32_t child = 0;
+  if (!RunTool(false, type, pipes, child)) return {};
+  std::string bytes = ReadAll(pipes.output);
+  End(child, pipes);
+  return bytes;
+}
+
 }  // namespace
 
 bool PutImageIntoClipboard(const std::string& png) {
   ChildPipes pipes;
   int32_t child = 0;
-  if (!RunTool(true, pipes, child)) return false;
+  if (!RunTool(true, kPng, pipes, child)) return false;
   if (!WriteAll(pipes.input, png)) kill(child, SIGKILL);  // else half a picture would be there
   return End(child, pipes);
 }
 
 std::string TakeImageFromClipboard() {
-  ChildPipes pipes;
-  int32_t child = 0;
-  if (!RunTool(false, pipes, child)) return {};
-  std::string png = ReadAll(pipes.output);
-  End(child, pipes);
+  std::string png = Take(kPng);
   constexpr std::string_view kSignature =
       "\x89PNG";  // some programs answer with whatever they have
   return png.starts_with(kSignature) ? png : std::string();
+}
+
+std::string TakeLongTextFromX() {
+  constexpr size_t kLongestForSdl = 200'000;  // most programs send more than 256 KB in parts
+  std::string text = Take("UTF8_STRING");
+  return text.size() > kLongestForSdl ? text : std::string();
 }
 
 }  // namespace zv

@@ -147,6 +147,7 @@ class SdlDisplay : public HostDisplay {
   bool fComposing = false;
   std::string fKnownClipboard;
   std::string fKnownImage;  // PNG; empty: none, or there is text
+  std::string fLongText;    // of another program; empty: SDL may be asked for it
   uint64_t fClipboardOwner = 0;
   bool fMayHaveNewImage = true;
   uint32_t fLookedAt = 0;  // for one; milliseconds
@@ -292,8 +293,9 @@ void SdlDisplay::PlaceInput(const Rect& caret) {
 }
 
 void SdlDisplay::SetClipboard(const std::string& utf8) {
-  fKnownClipboard = utf8;
+  fKnownClipboard = utf8.c_str();  // the host's texts end at a zero
   fKnownImage.clear();
+  fLongText.clear();
   SDL_SetClipboardText(utf8.c_str());
 }
 
@@ -301,6 +303,7 @@ std::string SdlDisplay::Clipboard() { return fKnownImage.empty() ? AskForText() 
 
 // Not whoever has a picture: the tool that holds a large one for all programs would be stuck then.
 std::string SdlDisplay::AskForText() {
+  if (!fLongText.empty()) return fLongText;
   char* text = SDL_GetClipboardText();
   std::string result = text ? text : "";
   SDL_free(text);
@@ -309,6 +312,7 @@ std::string SdlDisplay::AskForText() {
 
 void SdlDisplay::SetClipboardImage(const std::string& png) {
   fKnownClipboard.clear();
+  fLongText.clear();
   if (PutImageIntoClipboard(png))
     fKnownImage = png;
   else
@@ -529,6 +533,7 @@ void SdlDisplay::FollowClipboard() {
     fLookedAt = SDL_GetTicks();
     isNew = image != fKnownImage;
     fKnownImage = std::move(image);
+    fLongText = owner.window != 0 && fKnownImage.empty() ? TakeLongTextFromX() : std::string();
   }
   std::string text = fKnownImage.empty() ? AskForText() : std::string();
   isNew |= text != fKnownClipboard;

@@ -122,6 +122,20 @@ TEST_F(RealDisplayTest, HearsOfWhatIsCopiedWhileItHasTheKeys) {
   EXPECT_EQ(fDisplay->Clipboard(), "text");
 }
 
+TEST_F(RealDisplayTest, TextsStayWholeOnTheClipboard) {
+  if (FindOnSearchPath("xclip").empty()) GTEST_SKIP() << "xclip isn't installed";
+  fDisplay->SetClipboard(std::string("one\0two", 7));
+  const uint32_t changes = HostClipboardChanges();
+  fDisplay->FollowClipboard();
+  EXPECT_EQ(HostClipboardChanges(), changes) << "what others see of it would replace it";
+
+  const std::string file = TestHomeFolder() + "/clip", large(1'500'000, 'x');
+  std::ofstream(file) << large;
+  ASSERT_EQ(std::system(("xclip -selection clipboard " + file).c_str()), 0);
+  fDisplay->FollowClipboard();
+  EXPECT_EQ(fDisplay->Clipboard().size(), large.size());
+}
+
 TEST_F(RealDisplayTest, GoesOnWhenWhoAskedForTheClipboardIsGone) {
   if (FindOnSearchPath("xclip").empty()) GTEST_SKIP() << "xclip isn't installed";
   fDisplay->SetClipboard("a text");
