@@ -130,6 +130,17 @@ class DragRoute {
   void* fData = nullptr;
 };
 
+// While a dialog of the platform asks something, who drops a thing on a window behind it may not
+// change what the question is about.
+bool IsBehindDialog(Point mouse) {
+  const WindowRef pressed = WindowAt(mouse);
+  const auto& windows = UiWindows();
+  const auto asks = std::ranges::find_if(windows, [](const WindowObject* window) {
+    return window->visible && (window->runsModal || window->owner);
+  });
+  return asks != windows.end() && *asks != pressed;
+}
+
 OSStatus Drop(DragRef drag, DragRoute& route) {
   const WindowRef window = WindowAt(drag->mouse);
   const auto receiver = HandlerOf(gReceiving, window);
@@ -212,9 +223,12 @@ void UiReceiveHostDrop(const HostInput& drop) {
   DragItemRef item = 0;
   for (const std::string& path : drop.files) AddFile(drag, ++item, path);
   if (!drop.text.empty()) AddText(drag, drop.text);
-  DragRoute route(drag);
-  route.MoveTo(drop.where);
-  const bool isTaken = Drop(drag, route) == 0;
+  bool isTaken = false;
+  if (!IsBehindDialog(drop.where)) {
+    DragRoute route(drag);
+    route.MoveTo(drop.where);
+    isTaken = Drop(drag, route) == 0;
+  }
   DisposeDrag(drag);
   if (isTaken) return;
   // What no window wants is for the program.

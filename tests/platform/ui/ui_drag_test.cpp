@@ -2,6 +2,7 @@
 
 #include "platform/draw/draw_core.h"
 #include "platform/ui/apple_events.h"
+#include "platform/ui/ui_dialogs.h"
 #include "platform/ui/ui_host.h"
 #include "tests/platform/ui/ui_fixture.h"
 #include "tests/support/test_places.h"
@@ -113,6 +114,17 @@ TEST_F(DragTest, TextFromOtherProgramsArrivesAsADrag) {
   TakeAll();
   EXPECT_EQ(gReceived, "ax\ry");
   EXPECT_EQ(WithoutMoves(gTold), "12a4a5@");
+}
+
+TEST_F(DragTest, WindowsBehindAQuestionTakeNothing) {
+  UiRun(R"(drop "text" @ 50 150
+           key return)");
+  int16_t button;
+  EXPECT_EQ(StandardAlert(kNoteAlert, "Delete this?"_p, nullptr, nullptr, &button), 0);
+  EXPECT_EQ(gReceived, "");
+  HostPostInput({.kind = HostInputKind::kDroppedText, .where = {150, 50}, .text = u"text"});
+  TakeAll();
+  EXPECT_EQ(gReceived, "atext");
 }
 
 std::string gOpened;
