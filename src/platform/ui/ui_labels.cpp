@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <ranges>
 #include <utility>
 
 #include "platform/draw/draw_core.h"
@@ -14,10 +15,13 @@ namespace {
 constexpr char16_t kEllipsis = 0x2026;
 
 std::u16string ShortenedTo(std::u16string_view text, const TextStyle& style, int width) {
-  std::u16string shortened(text);
-  while (!shortened.empty() && LabelWidth(shortened + kEllipsis, style) > width)
-    shortened.pop_back();
-  return shortened + kEllipsis;
+  const auto shortened = [text](size_t length) {
+    return std::u16string(text.substr(0, length)) + kEllipsis;
+  };
+  const auto characters = std::views::iota(size_t{0}, text.size());
+  const auto end = std::ranges::partition_point(
+      characters, [&](size_t last) { return LabelWidth(shortened(last + 1), style) <= width; });
+  return shortened(static_cast<size_t>(end - characters.begin()));
 }
 
 void DrawLayout(CGrafPtr port, const TextLayout& layout, LayoutPoint origin) {

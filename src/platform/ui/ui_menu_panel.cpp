@@ -9,6 +9,7 @@
 #include "platform/draw/draw_core.h"
 #include "platform/draw/draw_icon.h"
 #include "platform/draw/draw_port.h"
+#include "platform/draw/text_glyphs.h"
 #include "platform/ui/menu_steps.h"
 #include "platform/ui/ui_appearance.h"
 #include "platform/ui/ui_labels.h"
@@ -146,27 +147,30 @@ void MenuPanel::Measure() {
 
 void MenuPanel::Place(Point at, int item) {
   const Rect screen = HostScreenBounds();
-  Rect r{at.v, at.h, static_cast<int16_t>(at.v + fMenu.height),
-         static_cast<int16_t>(at.h + fMenu.width)};
+  Rect r{at.v, at.h, ClampToShort(at.v + fMenu.height), ClampToShort(at.h + fMenu.width)};
+  int top = at.v, height = fHeight;  // thousands of items are higher than a rectangle can be
   if (fMenu.definition) {
     if (item != kNotPopUp) fMenu.definition(kMenuPopUp, &fMenu, &r, at, &item);
+    top = r.top;
+    height = r.bottom - r.top;
   } else if (const Row* row = RowOf(item)) {
-    OffsetRect(&r, 0, -row->top);
+    top -= row->top;
   }
-  const Rect wanted = r;
+  const int wantedTop = top, wantedLeft = r.left;
   OffsetRect(&r, std::min(0, screen.right - kScreenMargin - r.right), 0);
   OffsetRect(&r, std::max(0, kScreenMargin - r.left), 0);
   const int highest = GetMBarHeight() + (item != kNotPopUp ? kScreenMargin : 0);
-  if (r.bottom - r.top <= screen.bottom - kScreenMargin - highest) {
-    OffsetRect(&r, 0, std::min(0, screen.bottom - kScreenMargin - r.bottom));
-    OffsetRect(&r, 0, std::max(0, highest - r.top));
+  const int room = screen.bottom - kScreenMargin - highest;
+  if (height <= room) {
+    top = std::clamp(top, highest, highest + room - height);
   } else {
-    fScrolled = std::max(0, highest - r.top);
-    r.top = static_cast<int16_t>(highest);
-    r.bottom = static_cast<int16_t>(screen.bottom - kScreenMargin);
-    fScrolled = std::min(fScrolled, std::max(0, fHeight - (r.bottom - r.top)));
+    fScrolled = std::clamp(highest - top, 0, std::max(0, fHeight - room));
+    top = highest;
+    height = room;
   }
-  if (item == 0 && !EqualRect(&r, &wanted)) LeaveMouseFree(r, highest);
+  r.top = static_cast<int16_t>(top);
+  r.bottom = static_cast<int16_t>(top + height);
+  if (item == 0 && (top != wantedTop || r.left != wantedLeft)) LeaveMouseFree(r, highest);
   fBounds = r;
 }
 
@@ -178,8 +182,7 @@ const MenuPanel::Row* MenuPanel::RowOf(int item) const {
 
 Rect MenuPanel::BoundsOf(const Row& row) const {
   const int top = fBounds.top + row.top - fScrolled;
-  return {static_cast<int16_t>(top), fBounds.left, static_cast<int16_t>(top + row.height),
-          fBounds.right};
+  return {ClampToShort(top), fBounds.left, ClampToShort(top + row.height), fBounds.right};
 }
 
 Rect MenuPanel::ItemBounds(int item) const {
@@ -398,7 +401,8 @@ void CalcMenuSize(MenuRef menu) {
     if (!key.empty()) keys = std::max(keys, LabelWidth(key, style) + kKeyGap);
     if (UiSubmenuOf(item)) keys = std::max(keys, kKeyGap);
   }
-  menu->width = static_cast<int16_t>(std::max(kMarkColumn + text + keys + kTrailing, kLeastWidth));
+  const int width = std::max(kMarkColumn + text + keys + kTrailing, kLeastWidth);
+  menu->width = static_cast<int16_t>(std::min(width, HostScreenBounds().right - 2 * kScreenMargin));
   menu->height = static_cast<int16_t>(std::min(height, 32000));
 }
 

@@ -306,6 +306,24 @@ TEST_F(MenusTest, KeysReachItemsBeyondTheScreen) {
   DisposeMenu(menu);
 }
 
+// Their rows lie further down than a coordinate can tell.
+TEST_F(MenusTest, MenusOfThousandsOfItemsGiveTheOneThatIsSeen) {
+  const MenuRef menu = NewMenu(300, "m"_p);
+  Str255 wide = {255};
+  std::fill_n(wide + 1, 255, 'W');
+  AppendMenuItemText(menu, wide);
+  for (int i = 2; i <= 8000; ++i) AppendMenuItemText(menu, "an item"_p);
+  UiRun("idle 40\nclick @ 310 35");
+  EXPECT_EQ(PopUpMenuSelect(menu, 100, 300, 0), Choice(300, 1));
+  UiRun("idle 40\nclick @ 400 35");
+  EXPECT_EQ(PopUpMenuSelect(menu, 590, 300, 0), Choice(300, 1)) << "at the end of the screen";
+  UiRun("idle 40\nkey up\nkey return");
+  EXPECT_EQ(PopUpMenuSelect(menu, 590, 300, 0), Choice(300, 8000));
+  UiRun("idle 40\nclick @ 310 305");
+  EXPECT_EQ(PopUpMenuSelect(menu, 300, 300, 5000), Choice(300, 5000));
+  DisposeMenu(menu);
+}
+
 // Lists 40 rows of 20 points, of which 5 are seen, and scrolls while the mouse is in the last one.
 struct OwnList {
   static inline int first = 0;
