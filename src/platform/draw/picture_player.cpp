@@ -257,8 +257,10 @@ bool PicturePlayer::StepText(uint16_t opcode) {
 void PicturePlayer::DrawText(Point from) {
   fTextAt = from;
   const std::string_view text = fData.PString();
-  // Old pictures say behind a compressed image what is missing when it doesn't show.
-  if (text.empty() || fDrewCompressedImage) return;
+  // Old pictures say on the place of a compressed image what is missing when it doesn't show.
+  const bool isNotice =
+      from.v > fImageBefore.top && from.v <= fImageBefore.bottom && from.h < fImageBefore.right;
+  if (text.empty() || isNotice) return;
   if (fTurned.isOpen) {
     if (fTurned.text.empty()) fTurned.start = from;
     fTurned.text += text;
@@ -275,6 +277,7 @@ void PicturePlayer::DrawText(Point from) {
 // --- Lines and shapes ---
 
 void PicturePlayer::DrawLine(Point from, Point to) {
+  fImageBefore = {};
   fPort->pen = Place(from);
   fPen = to;
   CallProcedure(&CQDProcs::line, StdLine, Place(to));
@@ -292,6 +295,7 @@ void PicturePlayer::DrawShape(uint16_t opcode) {
     if (OwnedRegion region = ReadPictureRegion(fData)) fLastRegion = std::move(region);
   }
   if (!fData.Ok() || verb > kVerbFill) return;
+  fImageBefore = {};
 
   const Rect box = Place(fLastRect);
   switch (kind) {
@@ -378,6 +382,7 @@ bool PicturePlayer::StepImage(uint16_t opcode) {
 void PicturePlayer::DrawImage(ByteReader& data, uint16_t opcode) {
   PictureImage image;
   if (!ReadPictureImage(data, opcode, &image)) return;
+  fImageBefore = {};
   if (fTurned.isOpen) return;
   if (image.mask) Place(image.mask.get());
   const Rect to = Place(image.to);
@@ -407,7 +412,7 @@ void PicturePlayer::DrawCompressedImage() {
   }
   if (image.mask) Place(image.mask.get());
   DrawPixelImage(fPort, *image.image, image.from, to, image.mode, image.mask.get());
-  fDrewCompressedImage = true;
+  fImageBefore = image.to;
 }
 
 void PicturePlayer::DrawComment(bool hasData) {

@@ -69,7 +69,7 @@ class PicturePlayer {
     double down = 0, right = 0;  // from there to its middle
     std::string text;
   } fTurned;
-  bool fDrewCompressedImage = false;
+  Rect fImageBefore{};  // a compressed one, when it was the last thing drawn
 };
 
 }  // namespace zv

@@ -119,11 +119,17 @@ void PictureRecorder::File(CGrafPtr port, std::string_view bytes, const Rect& to
   if (fBytes.Size() & 1) fBytes.U8(0);
   WriteCompressedImage(fBytes, bytes, to.right - to.left, to.bottom - to.top, to, kSrcCopy,
                        nullptr);
+  fHasCompressedLately = true;
 }
 
 void PictureRecorder::Text(CGrafPtr port, const uint8_t* text, int length, Point numerator,
                            Point denominator) {
   WritePlace(port);
+  if (std::exchange(fHasCompressedLately, false)) {
+    // Right behind such an image a text would be what is told to those who can't read it.
+    Operation(ShapeOpcode(DrawShape::rect) + kVerbPaint);
+    WriteRect({});
+  }
   WriteText(port);
   if (numerator != fWritten.textNumerator || denominator != fWritten.textDenominator) {
     Operation(kOpTextRatio);
@@ -256,6 +262,7 @@ bool PictureRecorder::WriteAsJpeg(const BitMap& source, const Rect& from, const 
   const std::string jpeg = WriteJpeg(image, fJpegQuality);
   if (jpeg.empty()) return false;
   WriteCompressedImage(fBytes, jpeg, width, height, to, mode, mask);
+  fHasCompressedLately = true;
   return true;
 }
 

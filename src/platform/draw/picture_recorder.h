@@ -62,6 +62,7 @@ class PictureRecorder : public DrawTarget {
   OwnedRegion fClip;  // null: none written yet
   Point fMapCorner;
   int fJpegQuality = -1;  // -1: images stay as they are
+  bool fHasCompressedLately = false;
 };
 
 }  // namespace zv

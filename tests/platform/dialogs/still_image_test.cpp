@@ -293,26 +293,60 @@ TEST(StillImage, DamagedCompressionDrawsWhatItCan) {
 }
 
 // What old pictures say where a compressed image can't be shown.
-TEST(StillImage, TextBehindAnImageShowsOnlyWithoutIt) {
+TEST(StillImage, TextOnAnImageShowsOnlyWithoutIt) {
+  struct {
+    const char* name;
+    std::string between;  // the image and the text
+    int v;                // of the text; the image ends at 20
+    bool isNotice;
+  } const cases[] = {{"on its place", "", 0x10, true},
+                     {"below it", "", 0x26, false},
+                     {"behind a shape", std::string("\0\x31\0\0\0\0\0\0\0\0", 10), 0x10, false}};
   const std::string jpeg = WriteJpeg(MakeShade(), 90);
   const Rect all = kFrame;
-  for (const bool known : {true, false}) {
-    ByteWriter bytes;
-    bytes.U16(0);
-    beRect frame;
-    bytes.Put(frame = kFrame);
-    bytes.Bytes("\0\x11\2\xFF", 4);
-    WriteCompressedImage(bytes, known ? jpeg : "of a lost format", kWidth, kHeight, {0, 0, 20, 30},
-                         kSrcCopy, nullptr);
-    if (bytes.Size() & 1) bytes.U8(0);
-    bytes.Bytes("\0\x28\0\x26\0\2\3WWW\0\xFF", 12);
+  for (const auto& one : cases)
+    for (const bool known : {true, false}) {
+      const auto draw = [&](bool hasText) {
+        ByteWriter bytes;
+        bytes.U16(0);
+        beRect frame;
+        bytes.Put(frame = kFrame);
+        bytes.Bytes("\0\x11\2\xFF", 4);
+        WriteCompressedImage(bytes, known ? jpeg : "of a lost format", kWidth, kHeight,
+                             {0, 0, 20, 30}, kSrcCopy, nullptr);
+        if (bytes.Size() & 1) bytes.U8(0);
+        bytes.Bytes(one.between);
+        if (hasText) {
+          bytes.Bytes("\0\x28\0", 3);
+          bytes.U8(static_cast<uint8_t>(one.v));
+          bytes.Bytes("\0\2\3WWW", 6);
+        }
+        bytes.Bytes("\0\xFF", 2);
+        const TestWorld world(32, kFrame);
+        DrawPicture(PictureOf(bytes.View()).get(), &all);
+        EXPECT_NE(DrawTestPixel(world, 0, 10), 0xFFFFFFu);  // image or frame
+        return DrawTestHash(world, kFrame);
+      };
+      EXPECT_EQ(draw(true) == draw(false), known && one.isNotice) << one.name << ' ' << known;
+    }
+}
+
+TEST(StillImage, CompressedPicturesKeepTheirLabels) {
+  const OwnedPicture exact = Import(WritePng(MakeShade()));
+  const Rect all = kFrame;
+  const auto look = [&](ConstStr255Param label) {
     const TestWorld world(32, kFrame);
-    DrawPicture(PictureOf(bytes.View()).get(), &all);
-    const Rect below{21, 0, kHeight, kWidth}, inside{1, 1, 19, 29};
-    EXPECT_EQ(DrawTestText(world, below).find('#') == std::string::npos, known);
-    EXPECT_EQ(DrawTestText(world, inside).find_first_not_of(".\n") == std::string::npos, !known);
-    EXPECT_NE(DrawTestPixel(world, 0, 10), 0xFFFFFFu);  // image or frame
-  }
+    const OwnedPicture picture = Record(kFrame, [&] {
+      DrawPicture(exact.get(), &all);
+      MoveTo(2, 15);
+      DrawString(label);
+    });
+    const OwnedPicture compressed = PictureOf("");
+    EXPECT_EQ(CompressPicture(picture.get(), compressed.get(), 0x200, "jpeg"_4), 0);
+    DrawPicture(compressed.get(), &all);
+    return DrawTestHash(world, kFrame);
+  };
+  EXPECT_NE(look("WWW"_p), look(""_p));
 }
 
 }  // namespace
