@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <set>
 #include <utility>
 
 #include "platform/base/bytes.h"
@@ -340,6 +341,29 @@ bool DrawAtOnce(std::span<const ExactPoint> points, bool frames, int offset,
   return true;
 }
 
+// Of neighbours in one column of pixels the ends and the outermost tell how far the area reaches.
+// Where it runs from top to bottom, those in one row do.
+std::vector<ExactPoint> WithFewerCorners(std::span<const ExactPoint> points) {
+  std::vector<ExactPoint> corners(points.begin(), points.end());
+  const auto thin = [&corners](double ExactPoint::*along, double ExactPoint::*across) {
+    std::vector<ExactPoint> fewer;
+    for (auto first = corners.begin(); first != corners.end();) {
+      const double pixel = std::floor((*first).*along);
+      const auto end = std::find_if(first, corners.end(), [=](const ExactPoint& corner) {
+        return std::floor(corner.*along) != pixel;
+      });
+      const auto [least, most] = std::ranges::minmax_element(first, end, {}, across);
+      for (const auto& kept : std::set{first, least, most, end - 1}) fewer.push_back(*kept);
+      first = end;
+    }
+    corners = std::move(fewer);
+  };
+  thin(&ExactPoint::h, &ExactPoint::v);
+  if (corners.size() > kMostPoints) thin(&ExactPoint::v, &ExactPoint::h);
+  corners.resize(std::min(corners.size(), kMostPoints));
+  return corners;
+}
+
 }  // namespace
 
 void FrameExactPoly(std::span<const ExactPoint> points) {
@@ -359,7 +383,8 @@ void FrameExactPoly(std::span<const ExactPoint> points) {
 
 void FillExactPoly(std::span<const ExactPoint> points, const Pattern& pattern) {
   if (points.size() < 3) return;
-  points = points.first(std::min(points.size(), kMostPoints));
+  std::vector<ExactPoint> fewer;
+  if (points.size() > kMostPoints) points = fewer = WithFewerCorners(points);
   if (DrawAtOnce(points, false, 0, pattern)) return;
   const OwnedHandle polygon = MakeExactPolygon(points, 0);
   if (polygon) FillPoly(reinterpret_cast<PolyHandle>(polygon.get()), &pattern);

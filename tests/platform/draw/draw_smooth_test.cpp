@@ -78,6 +78,26 @@ TEST(DrawSmooth, NeighboursLeaveNoSeam) {
   EXPECT_EQ(GreyAt(world, 51, 17), 255);
 }
 
+// As charts of long series have them: 20,000 values between the rows 10 and 20.
+TEST(DrawSmooth, AreasOfManyCornersAreWhole) {
+  std::vector<ExactPoint> along, down;
+  for (int i = 0; i < 20000; ++i) {
+    along.push_back({i * 0.0025 + 5, 10.0 + i % 11});
+    down.push_back({along.back().v, along.back().h * 0.6});
+  }
+  along.insert(along.end(), {{55, 35}, {5, 35}});
+  down.insert(down.end(), {{50, 33}, {50, 3}});
+  Pattern black;
+  GetQDGlobalsBlack(&black);
+  for (const auto& [area, inside] : {std::pair(along, Point{30, 53}), {down, Point{31, 45}}}) {
+    const TestWorld world(32, kSheet);
+    const StSmoothShapes smooth;
+    FillExactPoly(area, black);
+    EXPECT_EQ(GreyAt(world, inside.h, inside.v), 0);
+    EXPECT_EQ(GreyAt(world, 7, 5), 255) << "outside of both";
+  }
+}
+
 TEST(DrawSmooth, PicturesRememberIt) {
   const TestWorld world(32, kSheet), other(32, kSheet);
   SetGWorld(world, nullptr);
