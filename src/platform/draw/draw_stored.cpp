@@ -1,5 +1,6 @@
 #include "platform/draw/draw_stored.h"
 
+#include <bit>
 #include <cstring>
 
 #include "platform/base/memory.h"
@@ -14,12 +15,16 @@ const Record* View(const void* bytes, int64_t size) {
                                                                : nullptr;
 }
 
-// -1: upside-down bounds, or rows too short for their pixels.
+bool IsDepth(int pixelSize) {
+  return pixelSize >= 1 && pixelSize <= 32 && std::has_single_bit(static_cast<unsigned>(pixelSize));
+}
+
+// -1: upside-down bounds, rows too short for their pixels, or pixels that no map has.
 int64_t ImageBytes(const BitMap& map, int pixelSize) {
   const int64_t rowBytes = map.rowBytes & kRowBytesMask;
   const int64_t width = map.bounds.right - map.bounds.left;
   const int64_t height = map.bounds.bottom - map.bounds.top;
-  if (width < 0 || height < 0 || pixelSize < 1 || width * pixelSize > rowBytes * 8) return -1;
+  if (width < 0 || height < 0 || !IsDepth(pixelSize) || width * pixelSize > rowBytes * 8) return -1;
   return rowBytes * height;
 }
 

@@ -64,6 +64,7 @@ TEST(DrawStored, RefusesBrokenColorIcons) {
   } faults[] = {
       {"upside-down pixel map", offsetof(StoredPixMap, bounds) + 4, -1},
       {"rows too short for the mask", offsetof(StoredCIcon, mask) + 4, 1},
+      {"pixels of no depth", offsetof(StoredPixMap, pixelSize), 3},
       {"a table larger than the resource", sizeof(StoredCIcon) + 8 + 6, 0x7FFF},
       {"a table without entries", sizeof(StoredCIcon) + 8 + 6, -1},
       {"pixels wider than their rows", offsetof(StoredPixMap, pixelSize), 32},
