@@ -2,7 +2,9 @@
 
 // Databases as text: building one, and writing one for comparison.
 
+#include <cstdint>
 #include <iosfwd>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -34,8 +36,9 @@ std::vector<int16_t> NumbersOfGroups(Store& store, const DatabaseText& text);
 // Users and groups that are new in the text.
 void AddUsers(Store& store, const DatabaseText& text);
 // Which of the things that forms know by a number have come from the text, and not from a designer
-// who made them in the program.
-void NoteNamesOfText(Store& store, DatabaseResources& wanted);
+// who made them in the program. `choices`: numbers of its choice lists that are others there.
+void NoteNamesOfText(Store& store, DatabaseResources& wanted,
+                     const std::map<int16_t, int16_t>& choices = {});
 
 // Tables with their fields and records.
 void DumpDatabase(const std::string& path, std::ostream& out);

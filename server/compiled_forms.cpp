@@ -1,6 +1,7 @@
 #include "server/compiled_forms.h"
 
 #include <spawn.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -41,15 +42,31 @@ bool RunCompiler(std::vector<std::string> words) {
   return status == 0;
 }
 
+// What only clients with a password may see.
+void WriteForOwner(const std::string& path, const std::string& bytes) {
+  std::ofstream file(path, std::ios::binary);
+  chmod(path.c_str(), S_IRUSR | S_IWUSR);
+  file << bytes;
+  file.close();
+  if (!file) throw TextFault(path + " can't be written");
+}
+
 }  // namespace
 
 CompiledForms::CompiledForms(const DatabaseText& text, const std::string& source,
                              const std::vector<std::string>& given, const std::string& output)
-    : fCompiled{output + ".forms"}, fBefore{output + ".before"}, fFiles(given) {
-  if (!text.hasFormsOrMethods || std::ranges::any_of(given, HoldsForms)) return;
+    : fCompiled{output + ".forms"},
+      fBefore{output + ".before"},
+      fFiles(given),
+      fHaveForms(text.hasFormsOrMethods) {
+  if (std::ranges::any_of(given, HoldsForms)) {
+    fHaveForms = true;
+    return;
+  }
+  if (!text.hasFormsOrMethods && !text.hasPicturesOrComments) return;
   std::vector<std::string> words = {kCompiler, "database", "-o", fCompiled.path, source};
   if (fs::exists(output)) {
-    std::ofstream(fBefore.path, std::ios::binary) << DumpResources(output);
+    WriteForOwner(fBefore.path, DumpResources(output));
     words.insert(words.end(), {"--into", fBefore.path});
   }
   if (!RunCompiler(std::move(words)))

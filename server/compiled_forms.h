@@ -13,13 +13,16 @@ struct DatabaseText;
 class CompiledForms {
  public:
   // For a database at `output`. Forms and methods that are there stay unless the text names them.
-  // Nothing is compiled when the text has none, or one of the `given` resource files holds them.
-  // Throws TextFault when they have faults, which have been told then.
+  // Nothing is compiled when the text has none, nor pictures or comments, or when one of the
+  // `given` resource files holds them. Throws TextFault when they have faults, which have been told
+  // then.
   CompiledForms(const DatabaseText& text, const std::string& source,
                 const std::vector<std::string>& given, const std::string& output);
 
   // Those that were given, and one of what was compiled, which goes with the object.
   const std::vector<std::string>& Files() const { return fFiles; }
+  // False: the text leaves forms and methods to the program.
+  bool HaveForms() const { return fHaveForms; }
 
  private:
   struct Temporary {
@@ -28,6 +31,7 @@ class CompiledForms {
   };
   const Temporary fCompiled, fBefore;
   std::vector<std::string> fFiles;
+  bool fHaveForms;
 };
 
 }  // namespace zv::server

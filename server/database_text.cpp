@@ -222,7 +222,8 @@ class Parser {
   }
 
   void SkipForCompiler(const std::string& word) {
-    fDatabase.hasFormsOrMethods |= word == "form" || word == "method";
+    const bool isFormOrMethod = word == "form" || word == "method";
+    (isFormOrMethod ? fDatabase.hasFormsOrMethods : fDatabase.hasPicturesOrComments) = true;
     fScanner.SkipStatement();
   }
 

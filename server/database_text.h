@@ -125,7 +125,7 @@ struct DatabaseText {
   std::vector<StoredRow> stored;  // all that there is, if there are any
   Start start = kUserEnvironment;
   std::optional<int16_t> designGroup;  // 0: everybody. None: the text doesn't say
-  bool hasFormsOrMethods = false;      // for the compiler of forms
+  bool hasFormsOrMethods = false, hasPicturesOrComments = false;  // for the compiler of forms
   std::vector<Table> tables;
   std::vector<Subtable> subtables;
   std::vector<ChoiceList> choices;  // fields name them by their place, from 1

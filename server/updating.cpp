@@ -13,6 +13,7 @@
 #include "server/building.h"
 #include "server/compiled_forms.h"
 #include "server/database_text.h"
+#include "server/last_text.h"
 #include "server/made_tables.h"
 #include "server/named_lists.h"
 #include "server/records.h"
@@ -51,23 +52,17 @@ std::string DataOf(DatabaseResources& resources, ResType type, int16_t id) {
   return resource ? resource->data : std::string();
 }
 
+// Holds the number that a choice list of the text has in the database, whatever its name is by now.
+std::string NoteOfChoices(const std::string& nameInText) {
+  return "choice list of text " + TextKey(nameInText);
+}
+int16_t NotedChoices(Store& store, const std::string& nameInText) {
+  return int16_t(std::stoi(store.Meta(NoteOfChoices(nameInText).c_str(), "0")));
+}
+
 std::string LineOf(const NumberedKind& kind, const NamedEntry& entry) {
   return kind.name + ' ' + std::to_string(entry.id) + ' ' + TextKey(entry.name) + '\n';
 }
-
-// The menu bars by their numbers, or the menus of a bar.
-std::vector<int16_t> ReadNumbers(const std::string& bytes, size_t head, size_t entry) {
-  ByteReader reader(bytes);
-  std::vector<int16_t> numbers(size_t(std::max<int16_t>(reader.S16(), 0)));
-  reader.Skip(head);
-  for (int16_t& number : numbers) {
-    number = reader.S16();
-    reader.Skip(entry - sizeof number);
-  }
-  return reader.Ok() ? numbers : std::vector<int16_t>();
-}
-std::vector<int16_t> ReadBars(const std::string& list) { return ReadNumbers(list, 0, 2); }
-std::vector<int16_t> MenusOf(const std::string& bar) { return ReadNumbers(bar, 10, 6); }
 
 bool IsSame(const Value& value, const Value& other) {
   return value.kind == Value::kBytes ? value.text == other.text
@@ -87,13 +82,15 @@ bool Survives(const Value& value, const FieldDefinition& before, const FieldDefi
 
 class Updater {
  public:
-  Updater(Store& store, Store& wanted, const DatabaseText& text)
+  Updater(Store& store, Store& wanted, const DatabaseText& text, bool hasForms)
       : fStore(store),
         fWantedStore(wanted),
         fResources(store),
         fWanted(wanted),
         fText(text),
-        fRecords(store, fBefore) {}
+        fLastText(store, fWanted),
+        fRecords(store, fBefore),
+        fKeepsForms(!hasForms) {}
 
   void Run() {
     const auto read = [](DatabaseResources& resources) {
@@ -108,8 +105,6 @@ class Updater {
       AddLoss(problem);
     if (!fAfter.Read(read(fWanted)))
       throw TextFault("there are too many tables or fields, with those made in the program");
-    fKeepsForms = fWanted.GetFirst(kStructureFile, kFormType, 1).empty() &&
-                  fWanted.GetFirst(kStructureFile, kCodeType, 1).empty();
     FindLosses();
     if (!fLosses.empty()) throw TextFault("nothing was changed:" + fLosses);
 
@@ -127,7 +122,7 @@ class Updater {
     TakePictures();
     for (const NamedList& list : {kStyleList, kFormatList, kTipList}) TakeEntries(list);
     AddUsers(fStore, fText);
-    NoteNamesOfText(fStore, fWanted);
+    NoteNamesOfText(fStore, fWanted, choices);
     NotePlacesOfText(fStore, ofText);
     change.Commit();
   }
@@ -195,14 +190,19 @@ class Updater {
       for (const NamedEntry& entry : ReadEntries(fResources, kind.list)) {
         const auto next = std::ranges::find(wanted, entry.id, &NamedEntry::id);
         if (next == wanted.end() || TextKey(next->name) == TextKey(entry.name)) continue;
+        const bool isRenamed = areChoices
+                                   ? NotedChoices(fStore, next->name) == entry.id
+                                   : fLastText.SaidTheSame(KeyOfThing(kind.list.type, entry.id));
+        if (isRenamed) continue;
         if (areChoices || ofText.find(LineOf(kind, entry)) == ofText.npos)
           AddLoss("the " + kind.name + " \"" + entry.name + "\" has the number of \"" + next->name +
                   "\" in the text: write it there, before that");
       }
     }
-    const std::vector<int16_t> bars = ReadBars(DataOf(fResources, kMenuBarsType, 0));
-    const size_t count = ReadBars(DataOf(fWanted, kMenuBarsType, 0)).size();
+    const std::vector<int16_t> bars = ReadBars(fResources);
+    const size_t count = ReadBars(fWanted).size();
     for (size_t i = 0; i < std::min(count, bars.size()); ++i) {
+      if (fLastText.Had(KeyOfBar(i))) continue;
       const auto bar = fResources.Get(kStructureFile, kMenuBarType, bars[i]);
       if (bar && !bar->name.empty())  // those of the text have none
         AddLoss("the menu bar \"" + bar->name + "\" has the number of one in the text");
@@ -265,7 +265,9 @@ class Updater {
     listInText.id = idInText;
     const std::vector<NamedEntry> wanted = ReadEntries(fWanted, listInText);
     for (const NamedEntry& entry : ReadEntries(fResources, list))
-      if (std::ranges::count(wanted, entry.name, &NamedEntry::name) == 0)
+      if (std::ranges::none_of(wanted, [&](const NamedEntry& other) {
+            return TextKey(other.name) == TextKey(entry.name);
+          }))
         AddLoss("the " + kind + " \"" + entry.name + "\" isn't in the text");
   }
 
@@ -323,9 +325,11 @@ class Updater {
     const size_t before = lists.size();
     std::map<int16_t, int16_t> numbers;
     for (const NamedEntry& wanted : ReadEntries(fWanted, kChoiceLists)) {
-      const auto known = std::find_if(lists.begin(), lists.end(), [&](const NamedEntry& list) {
-        return TextKey(list.name) == TextKey(wanted.name);
-      });
+      auto known = std::ranges::find(lists, NotedChoices(fStore, wanted.name), &NamedEntry::id);
+      if (known == lists.end())
+        known = std::ranges::find_if(lists, [&](const NamedEntry& list) {
+          return TextKey(list.name) == TextKey(wanted.name);
+        });
       if (known != lists.end()) {
         numbers[wanted.id] = known->id;
         continue;
@@ -371,33 +375,29 @@ class Updater {
     }
   }
 
-  // Those behind the text's were made in the program, and keep their menus.
+  // Those behind the text's were made in the program. A bar that the text has changed keeps the
+  // menus that were added there.
   void TakeMenuBars() {
-    const std::vector<int16_t> ofText = ReadBars(DataOf(fWanted, kMenuBarsType, 0));
-    std::vector<int16_t> bars = ReadBars(DataOf(fResources, kMenuBarsType, 0));
+    const std::vector<int16_t> ofText = ReadBars(fWanted);
+    std::vector<int16_t> bars = ReadBars(fResources);
     if (ofText.empty()) return;
-    std::set<int16_t> used;
-    for (size_t i = ofText.size(); i < bars.size(); ++i)
-      for (const int16_t menu : MenusOf(DataOf(fResources, kMenuBarType, bars[i])))
-        used.insert(menu);
     bars.resize(std::max(bars.size(), ofText.size()), -1);
     for (size_t i = 0; i < ofText.size(); ++i) {
-      const std::string given = DataOf(fWanted, kMenuBarType, ofText[i]);
+      if (fLastText.SaidTheSame(KeyOfBar(i))) continue;
+      const std::vector<int16_t> menus = JoinMenus(i, ofText[i], bars[i]);
+      if (bars[i] < 0) bars[i] = fResources.FreeID(kStructureFile, kMenuBarType).value();
       ByteWriter bar;
-      bar.Bytes(std::string_view(given).substr(0, 12));
-      for (const int16_t menu : MenusOf(given)) {
-        int16_t id = menu;
-        while (!used.insert(id).second) ++id;
-        Put(kMenuType, id, DataOf(fWanted, kMenuType, menu));
-        bar.U16(uint16_t(id));
+      bar.U16(uint16_t(menus.size()));
+      bar.Bytes(std::string_view(DataOf(fWanted, kMenuBarType, ofText[i])).substr(2, 10));
+      for (const int16_t menu : menus) {
+        bar.U16(uint16_t(menu));
         bar.Zeros(4);
       }
-      if (bars[i] < 0)
-        bars[i] = fResources.Has(kStructureFile, kMenuBarType, ofText[i])
-                      ? fResources.FreeID(kStructureFile, kMenuBarType).value()
-                      : ofText[i];
       Put(kMenuBarType, bars[i], bar.View());
     }
+    std::set<int16_t> used;
+    for (const int16_t bar : bars)
+      for (const int16_t menu : MenusOf(fResources, bar)) used.insert(menu);
     for (const StoredResource& menu : fResources.GetFirst(kStructureFile, kMenuType, INT16_MAX))
       if (!used.contains(menu.id)) fResources.Remove(kStructureFile, kMenuType, menu.id);
     ByteWriter list;
@@ -406,22 +406,53 @@ class Updater {
     Put(kMenuBarsType, 0, list.View());
   }
 
+  // The menus of the text, and behind them those that it never had.
+  std::vector<int16_t> JoinMenus(size_t place, int16_t barOfText, int16_t bar) {
+    std::multimap<std::string, int16_t> stored;
+    std::vector<int16_t> menus, added;
+    std::set<std::string> titles;
+    const std::vector<int16_t> ofText = MenusOf(fWanted, barOfText),
+                               before = MenusOf(fResources, bar);
+    for (const int16_t menu : ofText) titles.insert(TextKey(TitleOf(fWanted, menu)));
+    for (const int16_t menu : before) {
+      const std::string title = TitleOf(fResources, menu);
+      stored.emplace(TextKey(title), menu);
+      if (!titles.contains(TextKey(title)) && !fLastText.Had(KeyOfMenu(place, title)))
+        added.push_back(menu);
+    }
+    for (const int16_t menu : ofText) {
+      const std::string title = TitleOf(fWanted, menu);
+      const auto known = stored.extract(TextKey(title));
+      const bool isSame = fLastText.SaidTheSame(KeyOfMenu(place, title));
+      if (isSame && known.empty()) continue;  // it was deleted, or has another title
+      menus.push_back(known.empty() ? fResources.FreeID(kStructureFile, kMenuType).value()
+                                    : known.mapped());
+      if (!isSame) Put(kMenuType, menus.back(), DataOf(fWanted, kMenuType, menu));
+    }
+    menus.insert(menus.end(), added.begin(), added.end());
+    return menus;
+  }
+
+  // What forms may name is there again, though designers have deleted it.
+  bool StaysAsItIs(const std::string& key, bool isThere) const {
+    return fLastText.SaidTheSame(key) && (isThere || fKeepsForms);
+  }
+
   // Those of the text take the place of others with their numbers, by which forms know them.
   void TakePictures() {
-    std::vector<NamedEntry> pictures = ReadEntries(fWanted, kPictureList);
-    if (pictures.empty()) return;
-    for (const NamedEntry& picture : pictures) {
+    std::vector<NamedEntry> pictures = ReadEntries(fResources, kPictureList);
+    for (const NamedEntry& picture : ReadEntries(fWanted, kPictureList)) {
+      const auto known = std::ranges::find(pictures, picture.id, &NamedEntry::id);
+      if (StaysAsItIs(KeyOfThing(kPicturesType, picture.id), known != pictures.end())) continue;
       Put("PICT"_4, picture.id, DataOf(fWanted, "PICT"_4, picture.id));
       const std::string cells = DataOf(fWanted, kPictureSettingsType, picture.id);
       if (!cells.empty()) Put(kPictureSettingsType, picture.id, cells);
-    }
-    const size_t ofText = pictures.size();
-    for (const NamedEntry& picture : ReadEntries(fResources, kPictureList)) {
-      const auto end = pictures.begin() + ptrdiff_t(ofText);
-      if (std::none_of(pictures.begin(), end,
-                       [&](const auto& one) { return one.id == picture.id; }))
+      if (known == pictures.end())
         pictures.push_back(picture);
+      else
+        *known = picture;
     }
+    if (pictures.empty()) return;
     ByteWriter list;
     list.U16(uint16_t(pictures.size()));
     WriteEntries(pictures, list);
@@ -443,11 +474,15 @@ class Updater {
       size_t place = list.head;
       while (place + list.entry <= merged.size() && keyOf(merged, place) != keyOf(ofText, at))
         place += list.entry;
+      ByteReader entry(std::string_view(ofText).substr(at));
+      const std::string name(entry.PStringSlot(list.nameWidth));
+      const int16_t id = entry.S16();
+      const std::string key =
+          list.type == kFormatsType ? KeyOfFormat(name) : KeyOfThing(list.type, id);
+      if (StaysAsItIs(key, place + list.entry <= merged.size())) continue;
       merged.replace(place, list.entry, ofText, at, list.entry);
+      if (list.type == kTipsType) Put(kTipType, id, DataOf(fWanted, kTipType, id));
     }
-    if (list.type == kTipsType)
-      for (const NamedEntry& tip : ReadEntries(fWanted, list))
-        Put(kTipType, tip.id, DataOf(fWanted, kTipType, tip.id));
     if (merged.size() <= list.head) return;
     if (list.head != 0) {
       ByteWriter count;
@@ -462,17 +497,20 @@ class Updater {
   Store &fStore, &fWantedStore;
   DatabaseResources fResources, fWanted;
   const DatabaseText& fText;
+  const LastText fLastText;
   Schema fBefore, fAfter;
   Records fRecords;
   std::map<int16_t, size_t>
       fFieldsOfText;  // by definitions. Others name lists by their own numbers
   std::string fLosses;
-  bool fKeepsForms = false;  // and methods: the text has none
+  const bool fKeepsForms;  // and methods: the text has none
 };
 
 // Beside the database, and gone with the object.
 struct TemporaryDatabase {
-  ~TemporaryDatabase() {
+  explicit TemporaryDatabase(std::string place) : path(std::move(place)) { Remove(); }
+  ~TemporaryDatabase() { Remove(); }
+  void Remove() const {  // also what another one has left that was cut off
     for (const char* part : {"", "-wal", "-shm", ".lock"}) unlink((path + part).c_str());
   }
   const std::string path;
@@ -494,11 +532,18 @@ void UseGroupsOf(Store& store, DatabaseText& text) {
 
 }  // namespace
 
-void NoteNamesOfText(Store& store, DatabaseResources& wanted) {
+void NoteNamesOfText(Store& store, DatabaseResources& wanted,
+                     const std::map<int16_t, int16_t>& choices) {
   std::string names;
   for (const NumberedKind& kind : kNumberedKinds)
     for (const NamedEntry& entry : ReadEntries(wanted, kind.list)) names += LineOf(kind, entry);
   store.SetMeta(kNamesOfText, names);
+  for (const NamedEntry& list : ReadEntries(wanted, kChoiceLists)) {
+    const auto number = choices.find(list.id);
+    store.SetMeta(NoteOfChoices(list.name).c_str(),
+                  std::to_string(number == choices.end() ? list.id : number->second));
+  }
+  LastText::Note(store, wanted);
 }
 
 void UpdateDatabase(const std::string& source, const std::vector<std::string>& resourceFiles,
@@ -506,12 +551,11 @@ void UpdateDatabase(const std::string& source, const std::vector<std::string>& r
   DatabaseText text = ReadDatabaseText(source);
   const CompiledForms forms(text, source, resourceFiles, database);
   Store store(database, Store::kOpen);
-  const TemporaryDatabase structure{database + ".structure"};
-  unlink(structure.path.c_str());
+  const TemporaryDatabase structure(database + ".structure");
   UseGroupsOf(store, text);
   BuildStructure(text, source, forms.Files(), structure.path);
   Store wanted(structure.path, Store::kOpen);
-  Updater(store, wanted, text).Run();
+  Updater(store, wanted, text, forms.HaveForms()).Run();
 }
 
 }  // namespace zv::server

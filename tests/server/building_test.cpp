@@ -337,6 +337,67 @@ TEST(Updating, KeepsWhatDesignersHaveMade) {
   EXPECT_EQ(resources.GetFirst(kStructureFile, "MENZ"_4, 9).size(), 3u);
 }
 
+// What its author hasn't changed in the text since the last time.
+TEST(Updating, LeavesToDesignersWhatTheTextSaysAsBefore) {
+  const std::string path = MakeTestDatabase();
+  std::string text = ReadWholeFile(TestHomeFolder() + "/test.zvt") +
+                     "menubar 1\n  menu \"Firms\"\n    item \"Tables\" action 25\n" +
+                     "format \"Zip\" \"####\"\ntip \"Since\" \"First\"\ntip \"Until\" \"Last\"\n";
+  const auto change = [&](std::string_view from, std::string_view to) {
+    text.replace(text.find(from), from.size(), to);
+  };
+  change("table 1", "choices \"Kinds\" \"a\"\ntable 1");
+  change("\"Name\" alpha 20", "\"Name\" alpha 20 choices \"Kinds\"");
+  const auto update = [&] {
+    UpdateDatabase(Write("new.zvt", text), {}, path);
+    return DumpDatabase(path);
+  };
+  update();
+  {
+    Store store(path, Store::kOpen);
+    DatabaseResources resources(store);
+    Change whole(store);
+    const auto put = [&](ResType type, int16_t id, std::string_view from, std::string_view to) {
+      std::string data = resources.Get(kStructureFile, type, id)->data;
+      ASSERT_NE(data.find(from), data.npos);
+      resources.Put(kStructureFile, type, id, data.replace(data.find(from), from.size(), to), 1);
+    };
+    put("LEZv"_4, 0, "Kinds", "Types");
+    put("LiHe"_4, 0, "Since", "Begin");
+    put("STZv"_4, 0, "####", "##-#");
+    put("BAZv"_4, 1, Bytes("0001"), Bytes("0002"));
+    put("BAZv"_4, 1, Bytes("0001 z4"), Bytes("0001 z4 0007 z4"));
+    resources.Put(kStructureFile, "MENZ"_4, 7, Bytes("0000 p16'Office' z6"), 1);
+    whole.Commit();
+  }
+  const std::string made = DumpDatabase(path);
+  for (const char* line : {"choices \"Types\"", "tip \"Begin\"", "\"##-#\"", "menu \"Office\""})
+    EXPECT_NE(made.find(line), made.npos) << line << made;
+  EXPECT_EQ(update(), made);
+  change("\"Tables\"", "\"Lists\"");
+  change("\"####\"", "\"#####\"");
+  change("\"Last\"", "\"The last day\"");
+  const std::string after = update();
+  for (const char* line : {"  menu \"Firms\"\n    item \"Lists\"", "  menu \"Office\"", "\"#####\"",
+                           "tip \"Begin\" \"First\"", "tip \"Until\" \"The last day\""})
+    EXPECT_NE(after.find(line), after.npos) << line << after;
+}
+
+TEST(Building, TakesPicturesWithoutForms) {
+  MakeTestDatabase();
+  const std::string folder = TestHomeFolder(), path = folder + "/pictures.zvdb",
+                    text = ReadWholeFile(folder + "/test.zvt");
+  std::filesystem::copy_file(TestSourceFolder() + "/sample/pictures/anna.png", folder + "/anna.png");
+  BuildDatabase(Write("new.zvt", text + "picture 1 \"Anna\" from anna.png\n"), {}, path);
+  UpdateDatabase(Write("new.zvt", text + "picture 1 \"Anna\" from anna.png\n" +
+                                      "picture 2 \"Bert\" from anna.png\n"),
+                 {}, path);
+  Store store(path, Store::kRead);
+  DatabaseResources resources(store);
+  for (const int16_t picture : {1, 2})
+    EXPECT_TRUE(resources.Has(kStructureFile, "PICT"_4, picture)) << picture;
+}
+
 // Its author changes the tables in the text, and all else in the program.
 TEST(Updating, LeavesFormsAndMethodsThatTheTextNeverHad) {
   const std::string path = MakeTestDatabase();

@@ -16,6 +16,7 @@
 #include "net/protocol/object_names.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
+#include "toolbox/core/text_compare.h"
 #include "toolbox/graphics/printing/print_record.h"
 #include "tools/formcomp/compact_form.h"
 #include "tools/formcomp/form_checks.h"
@@ -35,9 +36,9 @@ constexpr int kDatabaseMethods = 10;
 constexpr ResType kOfForm[] = {kFormType, "FOHE"_4, "PSZv"_4, "LAYc"_4},
                   kOfCode[] = {kCodeType, "CCHE"_4, "PrTo"_4};
 
+// As the program tells names apart: without regard to case and accents.
 bool SameName(std::string_view a, std::string_view b) {
-  return std::ranges::equal(a, b,
-                            [](char x, char y) { return std::tolower(x) == std::tolower(y); });
+  return UpperCaseStripDiacriticsHandle(a) == UpperCaseStripDiacriticsHandle(b);
 }
 
 template <class Items, class Name>
@@ -63,7 +64,7 @@ struct DatabaseNames {
 
   // Definitions have the numbers under which the structure keeps them. Null: there is none.
   const Definition* Find(int16_t definition) const;
-  // Without regard to case, from 1; 0: none.
+  // From 1; 0: none.
   int16_t FindTable(std::string_view name) const;
   int16_t FindField(int16_t definition, std::string_view name) const;
   // Of a table, or of the subtable that a field belongs to; 0: it is none.

@@ -1,0 +1,107 @@
+#include "server/last_text.h"
+
+#include <algorithm>
+#include <functional>
+#include <sstream>
+
+#include "net/protocol/resource_types.h"
+#include "platform/base/bytes.h"
+#include "server/named_lists.h"
+#include "server/resources.h"
+#include "server/store.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv::server {
+namespace {
+
+constexpr char kSaidByText[] = "said by text";  // lines: a key, "=" and a number for what it said
+
+std::string DataOf(DatabaseResources& resources, ResType type, int16_t id) {
+  const auto resource = resources.Get(kStructureFile, type, id);
+  return resource ? resource->data : std::string();
+}
+
+std::vector<int16_t> ReadNumbers(const std::string& bytes, size_t head, size_t entry) {
+  ByteReader reader(bytes);
+  std::vector<int16_t> numbers(size_t(std::max<int16_t>(reader.S16(), 0)));
+  reader.Skip(head);
+  for (int16_t& number : numbers) {
+    number = reader.S16();
+    reader.Skip(entry - sizeof number);
+  }
+  return reader.Ok() ? numbers : std::vector<int16_t>();
+}
+
+}  // namespace
+
+std::vector<int16_t> ReadBars(DatabaseResources& resources) {
+  return ReadNumbers(DataOf(resources, kMenuBarsType, 0), 0, 2);
+}
+std::vector<int16_t> MenusOf(DatabaseResources& resources, int16_t bar) {
+  return ReadNumbers(DataOf(resources, kMenuBarType, bar), 10, 6);
+}
+std::string TitleOf(DatabaseResources& resources, int16_t menu) {
+  const std::string bytes = DataOf(resources, kMenuType, menu);
+  ByteReader reader(bytes);
+  reader.Skip(2);
+  return std::string(reader.PStringSlot(16));
+}
+
+std::string KeyOfThing(ResType type, int16_t id) {
+  return std::to_string(type) + ' ' + std::to_string(id);
+}
+std::string KeyOfFormat(const std::string& name) { return "format " + TextKey(name); }
+std::string KeyOfBar(size_t place) { return "bar " + std::to_string(place); }
+std::string KeyOfMenu(size_t bar, const std::string& title) {
+  return KeyOfBar(bar) + ' ' + TextKey(title);
+}
+
+LastText::LastText(Store& store, DatabaseResources& wanted) : fNow(Read(wanted)) {
+  std::istringstream lines(store.Meta(kSaidByText));
+  for (std::string line; std::getline(lines, line);) {
+    const size_t end = line.rfind('=');
+    if (end != line.npos) fBefore[line.substr(0, end)] = line.substr(end + 1);
+  }
+}
+
+bool LastText::SaidTheSame(const std::string& key) const {
+  const auto before = fBefore.find(key), now = fNow.find(key);
+  return before != fBefore.end() && now != fNow.end() && before->second == now->second;
+}
+
+void LastText::Note(Store& store, DatabaseResources& wanted) {
+  std::string lines;
+  for (const auto& [key, said] : Read(wanted)) lines += key + '=' + said + '\n';
+  store.SetMeta(kSaidByText, lines);
+}
+
+LastText::Sayings LastText::Read(DatabaseResources& wanted) {
+  Sayings sayings;
+  const auto add = [&](const std::string& key, const std::string& bytes) {
+    sayings[key] += ' ' + std::to_string(std::hash<std::string>()(bytes));
+  };
+  for (const NamedList& list : {kPictureList, kStyleList, kTipList}) {
+    for (const NamedEntry& entry : ReadEntries(wanted, list)) {
+      std::string said = entry.name + entry.rest;
+      if (list.type == kTipsType) said += DataOf(wanted, kTipType, entry.id);
+      if (list.type == kPicturesType)
+        said += DataOf(wanted, "PICT"_4, entry.id) + DataOf(wanted, kPictureSettingsType, entry.id);
+      add(KeyOfThing(list.type, entry.id), said);
+    }
+  }
+  for (const NamedEntry& format : ReadEntries(wanted, kFormatList))
+    add(KeyOfFormat(format.name), format.name + format.rest);
+  const std::vector<int16_t> bars = ReadBars(wanted);
+  for (size_t bar = 0; bar < bars.size(); ++bar) {
+    std::string whole;
+    for (const int16_t menu : MenusOf(wanted, bars[bar])) {
+      const std::string said = DataOf(wanted, kMenuType, menu);
+      add(KeyOfMenu(bar, TitleOf(wanted, menu)), said);
+      whole += said;
+    }
+    add(KeyOfBar(bar), whole);
+  }
+  return sayings;
+}
+
+}  // namespace zv::server

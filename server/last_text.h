@@ -1,0 +1,46 @@
+#pragma once
+
+// What the text of a database said of the things that forms share, when it was taken into the
+// database last. Designers change these in the program, and their changes stay as long as the text
+// says the same.
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "platform/base/types.h"
+
+namespace zv::server {
+
+class DatabaseResources;
+class Store;
+
+// The menu bars by their numbers, or the menus of a bar.
+std::vector<int16_t> ReadBars(DatabaseResources& resources);
+std::vector<int16_t> MenusOf(DatabaseResources& resources, int16_t bar);
+std::string TitleOf(DatabaseResources& resources, int16_t menu);
+
+std::string KeyOfThing(ResType type, int16_t id);  // a picture, text style or help tip
+std::string KeyOfFormat(const std::string& name);
+std::string KeyOfBar(size_t place);  // from 0
+std::string KeyOfMenu(size_t bar, const std::string& title);
+
+class LastText {
+ public:
+  // `wanted` are the resources of the text as it is now.
+  LastText(Store& store, DatabaseResources& wanted);
+
+  bool SaidTheSame(const std::string& key) const;
+  bool Had(const std::string& key) const { return fBefore.contains(key); }
+  bool IsKnown() const { return !fBefore.empty(); }  // older databases don't tell
+
+  static void Note(Store& store, DatabaseResources& wanted);
+
+ private:
+  using Sayings = std::map<std::string, std::string>;  // short ones, by keys
+  static Sayings Read(DatabaseResources& wanted);
+
+  Sayings fBefore, fNow;
+};
+
+}  // namespace zv::server
