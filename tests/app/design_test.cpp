@@ -686,6 +686,25 @@ TEST(DesignScriptTest, TheExplorerKeepsWhatIsTyped) {
   EXPECT_NE(stored.find("comment \"New users\""), std::string::npos);
 }
 
+TEST(DesignScriptTest, ANameThatIsRefusedGoesWhenAnotherRowIsSelected) {
+  const SampleServer server;
+  ExpectCleanRun(server, R"steps(
+    wait "Companies"
+    key cmd+y
+    wait "Explorer"
+    click obj "explo_pages" "Methods"
+    click obj "explo_lh_list" "Count"
+    key f2
+    idle 5
+    key cmd+a
+    type "Access"
+    key return
+    click obj "explo_lh_list" "Report"
+    wait obj "explo_lh_list" "Count"
+    key cmd+q
+  )steps");
+}
+
 TEST(DesignScriptTest, ACommentThatIsRefusedComesBackAndIsAskedAbout) {
   SampleServer server;
   bool isRefused = false;

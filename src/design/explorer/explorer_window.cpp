@@ -212,7 +212,8 @@ class Explorer final : public ADialZv {
   PStr<255> fSearched;
   FoundObject fDescribed;  // in the preview
   PStr<255> fName;         // of that
-  bool fIsNameRefused = false, fHasDeleted = false;
+  DesignItem fRefused;  // whose row still has a name that it can't get
+  bool fHasDeleted = false;
   bool fHasBegun = false;  // to name a new method
   PStr<255> fUnstoredName;
   uint32_t fTitleShown = 0;
@@ -455,8 +456,8 @@ void Explorer::TakeName() {
   const PStr<255> fault = item.kind == DesignKind::kMethod
                               ? FaultOfMethodName(name, item.id)
                               : FaultOfFormName(item.table, name, item.id);
-  fIsNameRefused = !fault.IsEmpty();
-  if (fIsNameRefused) {  // it stays open, with the reason beside it
+  fRefused = fault.IsEmpty() ? DesignItem() : item;
+  if (fRefused) {  // it stays open, with the reason beside it
     fHasBegun = hasBegun;
     EditDialogListItem(Context(), kObjectList);
     return ShowTipBeside(fault, HListGetRowRect(fShown, HListGetSelectedRow(fShown)),
@@ -486,7 +487,7 @@ bool Explorer::MayLeave() {
   HListItem* row = HListGetSelectedItem(fShown);
   if (fUnstoredName.IsEmpty() || fUnstoredName.View() == before.View() || !row) return true;
   HListSetItemText(fLists[size_t(fPage - 1)]->items, *row, fUnstoredName.View());
-  fIsNameRefused = true;
+  fRefused = SelectedObject().item;
   GotoDialogObject(Context(), kObjectList);
   EditDialogListItem(Context(), kObjectList);
   return false;
@@ -496,11 +497,11 @@ bool Explorer::MayLeave() {
 
 // The user has given up a name that was refused.
 void Explorer::ForgetName() {
-  if (!fIsNameRefused || HListIsEditing(fShown)) return;
-  fIsNameRefused = false;
-  HListItem* row = fLists[size_t(fPage - 1)]->RowOf(fDescribed.item);
-  if (!row || IsSearching()) return;
-  HListSetItemText(fLists[size_t(fPage - 1)]->items, *row, fDescribed.item.name.View());
+  if (!fRefused || HListIsEditing(fShown)) return;
+  const DesignItem refused = std::exchange(fRefused, {});
+  for (const Counted<DesignList>& list : fLists)
+    if (HListItem* row = list->RowOf(refused))
+      HListSetItemText(list->items, *row, refused.name.View());
   SetDialogNumVariable(Context(), kObjectList, AddrToRef(&fShown));
 }
 
