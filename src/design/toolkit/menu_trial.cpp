@@ -1,6 +1,7 @@
 #include "design/toolkit/menu_trial.h"
 
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "data/pseudores/pseudo_res_manager.h"
@@ -153,7 +154,7 @@ void TryMenuBar(int16_t bar) {
     SetDialogPictureVariable(*dialog, "vPicture", stored ? CopyHandleErr(stored) : OwnedHandle());
     EndDialogUpdate(*dialog);
   }
-  ChangeMenuBar(bar, true, gProcesses.Current());
+  std::ignore = ChangeMenuBar(bar, true, gProcesses.Current());  // the bar shows as it is
   for (bool goesOn = true; goesOn && !gProcesses.MustStop();) {
     EventRecord event;
     if (ProcGetNextEvent(kEveryEvent, event, kSleepTicks)) goesOn = UseTrial(*dialog, event);

@@ -4,6 +4,7 @@
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "lang/commands/menu_item_text.h"
+#include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/scheduler/process_table.h"
@@ -94,7 +95,7 @@ bool IsText(const TypedValue& value) {
 }
 
 void SetMenuBarOfProcess(CommandParams& params) {
-  constexpr int16_t kNoSuchMenuBar = 31;
+  constexpr int16_t kNoSuchMenuBar = 31, kMenusNotLoaded = 5;
   PollServer();
   const int32_t bar = IsText(ArgValue(params, 1)) ? MenuBarOfName(ArgText(params, 1).substr(0, 31))
                                                   : ArgLongint(params, 1);
@@ -106,7 +107,8 @@ void SetMenuBarOfProcess(CommandParams& params) {
     return RaiseError(params, kNoSuchMenuBar);
   if (gUserEnvironmentIsOn && process == kApplicationProcessNumber) return;
   ProcHiliteMenu(0);
-  ChangeMenuBar(static_cast<int16_t>(bar), !keepsItems, process);
+  if (const OSErr error = ChangeMenuBar(static_cast<int16_t>(bar), !keepsItems, process))
+    return ReportError(kMenusNotLoaded, error);
   if (process == kApplicationProcessNumber && gMainWindow)
     InvalWindowBounds(gMainWindow);  // the bar's picture may stand there
 }

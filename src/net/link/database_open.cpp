@@ -148,7 +148,8 @@ bool ReadStructure() {
 bool ReadTables() {
   const OpeningProgress progress;
   if (!RunSteps({kCountRecords, kLoadModules, kLoadTables, kLoadMethods})) return false;
-  LoadMenuBars();  // a database without menus can still be opened
+  gMenuBars.clear();  // of another database
+  LoadMenuBars();     // one without menus can still be opened
   return RunSteps({kReadStructureSettings});
 }
 

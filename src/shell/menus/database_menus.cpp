@@ -70,10 +70,11 @@ size_t CountMenus(const Counted<UserMenuBar>& bar) { return bar ? bar->Menus().s
 
 }  // namespace
 
-bool ChangeMenuBar(int16_t bar, bool resetsItems, ProcessNumber process) {
-  LoadMenuBars();                                              // others may have changed them
-  const Counted<UserMenuBar> loaded = UserMenuBar::Load(bar);  // may yield
-  if (!IsProcessInUse(process)) return false;
+OSErr ChangeMenuBar(int16_t bar, bool resetsItems, ProcessNumber process) {
+  LoadMenuBars();  // others may have changed them
+  OSErr error;
+  const Counted<UserMenuBar> loaded = UserMenuBar::Load(bar, error);  // may yield
+  if (error != 0 || !IsProcessInUse(process)) return error;
   ProcessMenus& own = gProcessMenus[process];
   RemoveAddedMenus(own, BarOf(process));
   const Counted<UserMenuBar> before = std::exchange(own.main, loaded);  // goes when it is hidden
@@ -89,7 +90,7 @@ bool ChangeMenuBar(int16_t bar, bool resetsItems, ProcessNumber process) {
   shown->EnablePreferences(loaded && HasItemFor(*loaded, kPreferencesSlot));
   SetProcessMenuBar(process, Counted<ProcessMenuBar>::Share(shown.get()));
   InvalMenuBar();
-  return static_cast<bool>(loaded);
+  return 0;
 }
 
 int16_t GetMenuBarNumber(ProcessNumber process) {
@@ -100,7 +101,8 @@ int16_t GetMenuBarNumber(ProcessNumber process) {
 void InstallUserMenuBar(int16_t bar) {
   const ProcessNumber process = gProcesses.Current();
   if ((MenusOf(process).added ? MenusOf(process).added->Number() : 0) == bar) return;
-  const Counted<UserMenuBar> loaded = UserMenuBar::Load(bar);
+  OSErr error;  // the form shows without them
+  const Counted<UserMenuBar> loaded = UserMenuBar::Load(bar, error);
   VZvMenuBar* shown = BarOf(process);
   ProcessMenus& own = gProcessMenus[process];
   RemoveAddedMenus(own, shown);

@@ -13,9 +13,11 @@
 
 namespace zv {
 
-// The process gets this bar in place of its menus; 0: none. `resetsItems`: also those of menus that
-// are in memory already are as they are stored. False: there is no such bar, and it has none.
-bool ChangeMenuBar(int16_t bar, bool resetsItems, ProcessNumber process = gProcesses.Current());
+// The process gets this bar in place of its menus; 0, or one that doesn't exist: none.
+// `resetsItems`: also those of menus that are in memory already are as they are stored. Answers 0,
+// or why the bar can't be read: then the process keeps what it has.
+[[nodiscard]] OSErr ChangeMenuBar(int16_t bar, bool resetsItems,
+                                  ProcessNumber process = gProcesses.Current());
 int16_t GetMenuBarNumber(ProcessNumber process = gProcesses.Current());  // 0: none of the database
 // Adds the menus of a form's bar; 0: only takes away those that were added before.
 void InstallUserMenuBar(int16_t bar);

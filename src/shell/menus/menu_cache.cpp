@@ -154,7 +154,8 @@ int16_t UserMenu::GetMenuItemIndexFromPosition(int16_t position) const {
 
 // --- A bar ---
 
-Counted<UserMenuBar> UserMenuBar::Load(int16_t number) {
+Counted<UserMenuBar> UserMenuBar::Load(int16_t number, OSErr& error) {
+  error = 0;
   if (number < 1 || number > std::ssize(gMenuBars)) return {};
   const int16_t resource = gMenuBars[number - 1];  // before it waits
   if (resource == kDeletedMenuBar || !gLoading.Take()) return {};
@@ -163,17 +164,24 @@ Counted<UserMenuBar> UserMenuBar::Load(int16_t number) {
   if (const auto known = std::ranges::find_if(gBars, isIt); known != gBars.end()) {
     bar = Counted<UserMenuBar>::Share(*known);
   } else if (WaitForMenuEditors()) {
-    if (const auto stored = ReadMenuBar(resource))
-      bar = Counted<UserMenuBar>(new UserMenuBar(number, *stored));
+    const std::optional<StoredMenuBar> stored = ReadMenuBar(resource);
+    if (!stored) error = gStructure.ReadingError();
+    std::vector<Counted<UserMenu>> menus;
+    for (const int16_t id : stored ? stored->menus : std::vector<int16_t>()) {
+      Counted<UserMenu> menu = UserMenu::Load(id);
+      if (!menu && error == 0) error = gStructure.ReadingError();
+      if (menu) menus.push_back(std::move(menu));
+    }
+    // Without one of them, methods would change the items of another one.
+    if (stored && error == 0)
+      bar = Counted<UserMenuBar>(new UserMenuBar(number, stored->hasEditMenu, std::move(menus)));
   }
   gLoading.Give();
   return bar;
 }
 
-UserMenuBar::UserMenuBar(int16_t number, const StoredMenuBar& stored)
-    : fNumber(number), fHasEditMenu(stored.hasEditMenu) {
-  for (const int16_t resource : stored.menus)
-    if (Counted<UserMenu> menu = UserMenu::Load(resource)) fMenus.push_back(std::move(menu));
+UserMenuBar::UserMenuBar(int16_t number, bool hasEditMenu, std::vector<Counted<UserMenu>> menus)
+    : fNumber(number), fHasEditMenu(hasEditMenu), fMenus(std::move(menus)) {
   gBars.push_back(this);
 }
 

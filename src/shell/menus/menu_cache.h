@@ -44,8 +44,9 @@ class UserMenu final : public IRefCountable {
 
 class UserMenuBar final : public IRefCountable {
  public:
-  // By its number, from 1. Empty: there is no such bar, or the process has been asked to stop.
-  static Counted<UserMenuBar> Load(int16_t number);
+  // By its number, from 1. Empty: there is no such bar, the process has been asked to stop, or,
+  // with an error, some of it can't be read.
+  static Counted<UserMenuBar> Load(int16_t number, OSErr& error);
 
   int16_t Number() const { return fNumber; }
   bool HasEditMenu() const { return fHasEditMenu; }  // of its own
@@ -53,12 +54,12 @@ class UserMenuBar final : public IRefCountable {
   bool Has(const UserMenu& menu) const;
 
  private:
-  UserMenuBar(int16_t number, const StoredMenuBar& stored);
+  UserMenuBar(int16_t number, bool hasEditMenu, std::vector<Counted<UserMenu>> menus);
   ~UserMenuBar() override;
 
   const int16_t fNumber;
   const bool fHasEditMenu;
-  std::vector<Counted<UserMenu>> fMenus;
+  const std::vector<Counted<UserMenu>> fMenus;
 };
 
 }  // namespace zv

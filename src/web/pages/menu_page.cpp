@@ -123,9 +123,15 @@ class MenuPage {
   HtmlWriter fHtml;
 };
 
+// Empty: there are no menus, or they can't be read.
+Counted<UserMenuBar> LoadBarOfSession() {
+  OSErr error;
+  return UserMenuBar::Load(MenuBarOfSession(), error);
+}
+
 // Empty: there are no menus.
 std::string WriteMenuPage(WebSession& session) {
-  const Counted<UserMenuBar> bar = UserMenuBar::Load(MenuBarOfSession());
+  const Counted<UserMenuBar> bar = LoadBarOfSession();
   if (!bar || bar->Menus().empty()) return {};
   ++session.stamp;
   return MenuPage(*bar, session).Write();
@@ -133,7 +139,7 @@ std::string WriteMenuPage(WebSession& session) {
 
 // Empty: the visitor may not choose it, or there is none.
 std::string FindMethodOfItem(int32_t barNumber, int32_t menuNumber, int32_t item) {
-  const Counted<UserMenuBar> bar = UserMenuBar::Load(MenuBarOfSession());
+  const Counted<UserMenuBar> bar = LoadBarOfSession();
   if (!bar || barNumber != bar->Number() || menuNumber < 1 || menuNumber > std::ssize(bar->Menus()))
     return {};
   const UserMenu& menu = *bar->Menus()[static_cast<size_t>(menuNumber - 1)];

@@ -41,7 +41,8 @@ class MenuCacheTest : public StructureResourcesTest {
   static Counted<UserMenuBar> Load(const std::string& bar, const std::string& menu) {
     EXPECT_TRUE(PutPseudoResource(bar, "BAZv"_4, kBar));
     EXPECT_TRUE(PutPseudoResource(menu, "MENZ"_4, kMenu));
-    return UserMenuBar::Load(1);
+    OSErr error;
+    return UserMenuBar::Load(1, error);
   }
 };
 
@@ -79,6 +80,23 @@ TEST_P(MenuCacheTest, BarsStayWhileTheirListCantBeRead) {
   server.Refuse("24 -10605");
   LoadMenuBars();
   EXPECT_EQ(gMenuBars, std::vector{kBar});
+}
+
+// The bar itself, or only its menu.
+TEST_P(MenuCacheTest, ABarWithAMenuThatCantBeReadIsNotShown) {
+  for (const std::string after : {"0", "1"}) {
+    ASSERT_TRUE(Load(Bar(), Menu()));
+    MakePseudoResourcePurgeable(GetPseudoResource("BAZv"_4, kBar));
+    MakePseudoResourcePurgeable(GetPseudoResource("MENZ"_4, kMenu));
+    PurgePseudoResourcesForMemory(INT32_MAX);
+    server.Refuse("24 -10605 " + after);
+    OSErr error = 0;
+    EXPECT_FALSE(UserMenuBar::Load(1, error)) << after;
+    EXPECT_NE(error, 0);
+    server.Refuse("");
+    EXPECT_TRUE(UserMenuBar::Load(1, error));
+    EXPECT_EQ(error, 0);
+  }
 }
 
 TEST_P(MenuCacheTest, DamagedMenusAreLeftOut) {

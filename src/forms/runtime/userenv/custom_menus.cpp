@@ -3,6 +3,7 @@
 #include "forms/model/records/standard_action.h"
 #include "forms/runtime/userenv/execute_process.h"
 #include "forms/runtime/userenv/open_records.h"
+#include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/keep_alive.h"
@@ -179,9 +180,10 @@ bool RunUserMenuItem(int32_t command) {
 
 bool RunApplicationMode() {
   constexpr int32_t kSleepTicks = 10;
-  constexpr int16_t kFirstBar = 1;
+  constexpr int16_t kFirstBar = 1, kMenusNotLoaded = 5;
   *gMode = {};
-  if (GetMenuBarNumber() == 0) ChangeMenuBar(kFirstBar, true);
+  const OSErr error = GetMenuBarNumber() == 0 ? ChangeMenuBar(kFirstBar, true) : OSErr{0};
+  if (error != 0) ReportError(kMenusNotLoaded, error);
   SelectWindowEntry(gMainWindow);
   UpdateApplicationMenus();
   UpdateToolBar();
