@@ -76,6 +76,7 @@ button bStep "Step" at 250,230 50x20
 button bSave "Save" at 10,260 50x20
 button bMove "Move" at 70,260 50x20
 button bAdd "Add" at 130,260 50x20
+button bOther "Other" at 190,260 60x20
 method bFind <<
 Query([Firms];[Firms]ID;=;3)
 >>
@@ -91,6 +92,9 @@ Relate one([Firms]Country)
 >>
 method bAdd <<
 Add record([People])
+>>
+method bOther <<
+Query([Countries];[Countries]ID;=;3)
 >>
 method Since <<
 If ([Firms]Since=!01/01/90!)
@@ -113,6 +117,7 @@ constexpr char kPersonForm[] = R"(form "Entry"
 field Name at 10,10 200x22
 field Firm at 10,80 60x22
 field [Countries]Land at 80,80 130x22
+field Country at 10,110 60x22
 button bCancel "Cancel" at 10,50 70x20 action=cancel key=esc
 default bOK "OK" at 90,50 70x20 action=accept
 button bRelate "Relate" at 170,50 70x20
@@ -140,8 +145,12 @@ constexpr char kStepForm[] = R"(form "Entry"
 field Text at 10,10 200x22
 button bGiveUp "Cancel" at 10,50 70x20 action=cancel
 button bAskHere "Ask" at 90,50 70x20
+button bFindHere "Find" at 170,50 70x20
 method bAskHere <<
 Form dialog([Tasks];"Ask")
+>>
+method bFindHere <<
+Query([Tasks];[Tasks]ID;=;2)
 >>
 )";
 constexpr char kAskForm[] = R"(form "Ask"
@@ -864,6 +873,40 @@ Add record([Tasks])
   EXPECT_TRUE(Has(dump, "Polish") && Has(dump, "Mop") && Has(dump, "Dust")) << dump;
 }
 
+// The form stores them or drops them, whatever its methods store and look for meanwhile.
+TEST_F(KeptDataTest, ChangesOfARelatedRecordStayWithTheirForm) {
+  const char addPerson[] = R"(
+    click obj "Name" 1 x2
+    click obj "Land"
+    key cmd+a
+    type "Brasil"
+    click obj "bAdd"
+    wait obj "Firm"
+    click obj "Name"
+    type "Zoe"
+    click obj "Country"
+    key cmd+a
+    type "2"
+    click obj "bOK"
+    gone obj "Firm"
+  )";
+  const std::string dropped = Work(addPerson + std::string("click obj \"bCancel\"\n"));
+  EXPECT_TRUE(Has(dropped, R"((1, "Brazil"))") && Has(dropped, "Zoe")) << dropped;
+  const std::string stored = Work(addPerson + std::string(R"(
+    click obj "bOther"
+    click obj "Land"
+    key end
+    type "!"
+    click obj "bStep"
+    wait obj "bDontSave"
+    click obj "bSave"
+    gone obj "bDontSave"
+    click obj "bCancel"
+  )"));
+  EXPECT_TRUE(Has(stored, R"((1, "Brasil!"))") && Has(stored, R"((2, "Spain"))")) << stored;
+  EXPECT_TRUE(Has(stored, R"((3, "Norway"))")) << stored;
+}
+
 TEST_F(KeptDataTest, RelationsThatLeadNowhereLeaveTheRecordOfTheForm) {
   const std::string dump = WorkInMethod("Add record([People])\n", R"(
     wait obj "bRelate"
@@ -875,7 +918,7 @@ TEST_F(KeptDataTest, RelationsThatLeadNowhereLeaveTheRecordOfTheForm) {
   EXPECT_TRUE(Has(dump, "Related")) << dump;
 }
 
-// The first dialog changes nothing, the second one a field beside them.
+// The first dialog changes nothing, the second one looks for others and changes another field.
 TEST_F(KeptDataTest, ASubrecordIsGivenUpAfterACancelledDialog) {
   const std::string dump = WorkInMethod(R"(
 Query([Tasks];[Tasks]ID;=;1)
@@ -886,6 +929,9 @@ Modify record([Tasks])
 )",
                                         R"(
     wait obj "Title"
+    click obj "Title"
+    key cmd+a
+    type "Polish"
     click obj "Steps" x2
     wait obj "bAskHere"
     click obj "Text"
@@ -897,17 +943,19 @@ Modify record([Tasks])
     gone obj "bNo"
     click obj "bAskHere"
     wait obj "bNo"
+    click obj "bLook"
     click obj "bRename"
     idle 30
     click obj "bNo"
     gone obj "bNo"
+    click obj "bFindHere"
     png wrong_step.png
     click obj "bGiveUp"
     wait obj "Title"
     click obj "bOK"
     wait "Firms"
   )");
-  EXPECT_TRUE(Has(dump, "Good") && !Has(dump, "Wrong")) << dump;
+  EXPECT_TRUE(Has(dump, "Polish") && Has(dump, "Good") && !Has(dump, "Wrong")) << dump;
 }
 
 }  // namespace

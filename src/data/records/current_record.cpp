@@ -294,19 +294,20 @@ void SelectAllRecords(int16_t table) {
   if (SelectWholeTable(*state) && state->selectionCount > 0) MoveToPosition(*state, 0);
 }
 
+// The original waits: whoever works on one of its subrecords finds that again.
 bool PushCurrentRecord(int16_t table) {
   TableState* state = StateOfTable(table);
   std::optional<CurrentRecord> copy;
   if (state) copy = CopyCurrentRecord(*state);
   if (!copy) return false;
-  NoteEnteredCopy(*state, *copy->buffer);
-  state->pushed.push_back(std::move(*copy));
+  copy->changeCount = state->changeCount + 1;
+  state->pushed.push_back(std::exchange(static_cast<CurrentRecord&>(*state), *std::move(copy)));
   if (IsStoredRecord(state->record) && !state->withoutLock) {
     MoveLock(req_changesurpousse, *state);
     state->withoutLock = true;
     state->isReleased = false;
   }
-  ++state->changeCount;
+  ResetSubtableCaches(GetTable(table));
   return true;
 }
 
@@ -324,9 +325,11 @@ void PopCurrentRecord(int16_t table) {
 }
 
 void DropChangedRecords() {
-  for (const auto& [table, left] : std::exchange(gRecordHost.Current().leftChanged, {}))
-    if (left.record >= 0 && !IsSetAside(left.record, table))
-      ReleaseRecordOnServer(left.record, table);
+  for (LeftRecord& left : std::exchange(gRecordHost.Current().leftChanged, {})) {
+    const int32_t record = left.record.record;
+    if (!GiveToFormAround(left) && record >= 0 && !IsSetAside(record, left.table))
+      ReleaseRecordOnServer(record, left.table);
+  }
 }
 
 void DisposeAllRecordBuffers() {

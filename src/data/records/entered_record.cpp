@@ -4,8 +4,12 @@
 #include <utility>
 #include <vector>
 
+#include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
 #include "data/records/form_settings.h"
+#include "data/records/record_host.h"
+#include "data/records/record_save.h"
+#include "data/records/related_records.h"
 #include "data/structure/tables.h"
 #include "toolbox/core/run_state.h"
 
@@ -15,7 +19,10 @@ namespace {
 struct Entered {
   int16_t table = 0;
   uint16_t serial = 0;  // of its buffer
-  CurrentRecord aside;  // loaded: it isn't the current one
+  int16_t form = 0;     // a related record: the table of the form that stores it
+  uint16_t formSerial = 0;
+  uint32_t changes = 0;  // of a related record, when the methods began
+  CurrentRecord aside;   // loaded: it isn't the current one
 };
 PerRequest<std::vector<Entered>>
     gEntered;  // by the forms that run methods, those of the innermost last
@@ -27,12 +34,49 @@ Entered* FindAside(int32_t record, int16_t table) {
   return record < 0 || found == gEntered->end() ? nullptr : &*found;
 }
 
-Entered* FindCurrent(const TableState& state) {
-  if (!state.isLoaded || !state.buffer) return nullptr;
-  const auto found = std::ranges::find_if(*gEntered, [&state](const Entered& one) {
-    return one.table == state.table && one.serial == state.buffer->serial && !one.aside.isLoaded;
+Entered* FindInHand(int16_t table, const CurrentRecord& record) {
+  if (!record.isLoaded || !record.buffer) return nullptr;
+  const auto found = std::ranges::find_if(*gEntered, [&](const Entered& one) {
+    return one.table == table && one.serial == record.buffer->serial && !one.aside.isLoaded;
   });
   return found == gEntered->end() ? nullptr : &*found;
+}
+
+Entered* FindCurrent(const TableState& state) { return FindInHand(state.table, state); }
+
+uint16_t SerialOf(const TableState* state) {
+  return state && state->buffer ? state->buffer->serial : uint16_t{0};
+}
+
+bool Names(const TableState& state, int16_t table, const CurrentRecord& record) {
+  const TableDefinition definition = GetTable(state.table);
+  for (int16_t field = 1; state.buffer && field <= definition.FieldCount(); ++field) {
+    const RelatedField& related = definition.Field(field).related;
+    if (!definition.Field(field).RelatesToRecord() || related.table != table ||
+        !IsFieldFlagged(definition, field))
+      continue;
+    TypedValue value, key;
+    GetRecordFieldValue(definition, state.buffer.get(), field, value);
+    GetRecordFieldValue(GetTable(table), record.buffer.get(), related.field, key);
+    if (HaveSameValue(value, key)) return true;
+  }
+  return false;
+}
+
+// The record of the form still leads to it.
+bool IsStillRelated(const Entered& entered) {
+  std::vector<TableState*> records = ListRelatedRecords(entered.form);
+  records.push_back(StateOfTable(entered.form));
+  return std::ranges::any_of(
+      records, [&](const TableState* one) { return Names(*one, entered.table, entered.aside); });
+}
+
+bool HasChanges(const TableState& state) {
+  return state.isModified || IsRecordBufferModified(*state.buffer) ||
+         AreRelatedRecordsModified(state.table) ||
+         std::ranges::any_of(*gEntered, [&](const Entered& one) {
+           return one.aside.isLoaded && one.formSerial == state.buffer->serial;
+         });
 }
 
 void MakeCurrent(TableState& state, Entered& entered) {
@@ -44,11 +88,21 @@ void MakeCurrent(TableState& state, Entered& entered) {
 
 }  // namespace
 
-EnteredRecords::EnteredRecords(const TableSet& tables) : fFirst(gEntered->size()) {
+EnteredRecords::EnteredRecords(const TableSet& tables, int16_t form) : fFirst(gEntered->size()) {
   for (int16_t table = 1; table <= CountTables(); ++table) {
     const TableState* state = tables.Has(table) ? StateOfTable(table) : nullptr;
     if (state && state->isLoaded && state->buffer)
       gEntered->push_back({.table = table, .serial = state->buffer->serial, .aside = {}});
+  }
+  const uint16_t own = SerialOf(StateOfTable(form));
+  for (const TableState* one : own != 0 ? ListRelatedRecords(form) : std::vector<TableState*>()) {
+    if (!one->isModified) continue;
+    gEntered->push_back({.table = one->table,
+                         .serial = one->buffer->serial,
+                         .form = form,
+                         .formSerial = own,
+                         .changes = CountFieldChanges(*one->buffer),
+                         .aside = {}});
   }
   fEnd = gEntered->size();
 }
@@ -69,6 +123,12 @@ void EnteredRecords::BringBack() {
     Entered& entered = (*gEntered)[i];
     TableState* state = entered.aside.isLoaded ? StateOfTable(entered.table) : nullptr;
     if (!state) continue;
+    if (entered.form != 0 && !IsStillRelated(entered)) {
+      gRecordHost.Current().leftChanged.push_back(
+          {entered.table, std::exchange(entered.aside, {})});
+      continue;
+    }
+    if (entered.form != 0) KeepChangedRecord(*state);
     UnloadCurrentRecord(entered.table);
     MakeCurrent(*state, entered);
   }
@@ -76,9 +136,7 @@ void EnteredRecords::BringBack() {
 
 bool SetEnteredRecordAside(TableState& state) {
   Entered* entered = FindCurrent(state);
-  const bool isChanged =
-      state.isModified || (state.buffer && IsRecordBufferModified(*state.buffer));
-  if (!entered || !isChanged || state.withoutLock) return false;
+  if (!entered || state.withoutLock || !HasChanges(state)) return false;
   const int32_t changeCount = state.changeCount;
   entered->aside = std::exchange(static_cast<CurrentRecord&>(state), {});
   state.changeCount = changeCount + 1;
@@ -101,8 +159,16 @@ void ForgetEnteredRecord(const TableState& state) {
   if (Entered* entered = FindCurrent(state)) *entered = {};
 }
 
-void NoteEnteredCopy(const TableState& state, const RecordBuffer& copy) {
-  if (Entered* entered = FindCurrent(state)) entered->serial = copy.serial;
+bool BelongsToFormAround(int16_t table, int16_t relatedTable, const CurrentRecord& related) {
+  const Entered* entered = FindInHand(relatedTable, related);
+  return entered && entered->form != 0 && entered->formSerial != SerialOf(StateOfTable(table)) &&
+         entered->changes == CountFieldChanges(*related.buffer);
+}
+
+bool GiveToFormAround(LeftRecord& related) {
+  Entered* entered = FindInHand(related.table, related.record);
+  if (entered) entered->aside = std::exchange(related.record, {});
+  return entered != nullptr;
 }
 
 }  // namespace zv

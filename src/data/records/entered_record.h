@@ -1,6 +1,7 @@
 // The records that forms are entering, while methods of a form run. These may make others the
 // current ones. A changed record is set aside then, with its lock, and comes back when it is loaded
-// again, or at the end.
+// again, or at the end. So do related records that the user has changed in the form, which stores
+// them with its own one: forms that the methods open leave that to it.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +13,8 @@ namespace zv {
 
 class EnteredRecords {
  public:
-  explicit EnteredRecords(const TableSet& tables);  // their current ones
+  // The current ones of the tables. `form`: the table of a form that stores related records, too.
+  explicit EnteredRecords(const TableSet& tables, int16_t form = 0);
   ~EnteredRecords();
   EnteredRecords(const EnteredRecords&) = delete;
   EnteredRecords& operator=(const EnteredRecords&) = delete;
@@ -31,7 +33,10 @@ bool TakeBackEnteredRecord(TableState& state, int32_t record);
 bool IsEnteredRecordAside(int32_t record, int16_t table);
 bool IsEnteredRecord(const TableState& state);      // the current one
 void ForgetEnteredRecord(const TableState& state);  // it is deleted, or its changes dropped
-// A copy takes its place later.
-void NoteEnteredCopy(const TableState& state, const RecordBuffer& copy);
+
+// Whether it waits, as the methods have found it, for another form than that of the table.
+bool BelongsToFormAround(int16_t table, int16_t relatedTable, const CurrentRecord& related);
+// For those who drop it. True: the form around has it back.
+bool GiveToFormAround(LeftRecord& related);
 
 }  // namespace zv

@@ -4,6 +4,7 @@
 
 #include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
+#include "data/records/entered_record.h"
 #include "data/records/kept_records.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
@@ -114,9 +115,18 @@ bool VisitRelated(int16_t table, TableSet& visited, const auto& visit) {
   return true;
 }
 
+// Those that a form around has changed are stored by that.
 bool ForEachRelatedRecord(int16_t table, const auto& visit) {
   TableSet visited = gRecordHost.Current().readOnlyTables;
-  return VisitRelated(table, visited, visit);
+  return VisitRelated(table, visited, [&](TableState& state) {
+    return BelongsToFormAround(table, state.table, state) || visit(state);
+  });
+}
+
+bool ForEachLeftRecord(int16_t table, const auto& visit) {
+  return std::ranges::all_of(gRecordHost.Current().leftChanged, [&](const LeftRecord& one) {
+    return BelongsToFormAround(table, one.table, one.record) || visit(one);
+  });
 }
 
 // Else a record would be stored, and those that belong to it wouldn't. The user or the method is
@@ -137,9 +147,8 @@ bool MayStoreRelated(int16_t table) {
                               [&](const TableState& state) {
                                 return !state.isModified || mayStore(state.table, state.record);
                               }) &&
-         std::ranges::all_of(gRecordHost.Current().leftChanged, [&](const LeftRecord& one) {
-           return mayStore(one.table, one.record.record);
-         });
+         ForEachLeftRecord(
+             table, [&](const LeftRecord& one) { return mayStore(one.table, one.record.record); });
 }
 
 bool IsStillCurrent(const TableState& state, const RecordBuffer* buffer, int32_t record) {
@@ -147,19 +156,20 @@ bool IsStillCurrent(const TableState& state, const RecordBuffer* buffer, int32_t
 }
 
 // In the place of the current ones, which come back.
-bool SaveLeftRecords() {
+bool SaveLeftRecords(int16_t table) {
   std::vector<LeftRecord>& left = gRecordHost.Current().leftChanged;
-  bool areSaved = true;
-  while (areSaved && !left.empty()) {
-    TableState& state = *StateOfTable(left.back().table);
+  for (size_t i = left.size(); i-- > 0;) {
+    if (BelongsToFormAround(table, left[i].table, left[i].record)) continue;
+    TableState& state = *StateOfTable(left[i].table);
     CurrentRecord& record = state;
-    std::swap(record, left.back().record);
-    areSaved = UpdateRecord(state.table);
-    if (areSaved) ReleaseRecordOnServer(record.record, state.table);
-    std::swap(record, left.back().record);
-    if (areSaved) left.pop_back();
+    std::swap(record, left[i].record);
+    const bool isSaved = UpdateRecord(state.table);
+    if (isSaved) ReleaseRecordOnServer(record.record, state.table);
+    std::swap(record, left[i].record);
+    if (!isSaved) return false;
+    left.erase(left.begin() + static_cast<std::ptrdiff_t>(i));
   }
-  return areSaved;
+  return true;
 }
 
 }  // namespace
@@ -247,7 +257,7 @@ std::vector<TableState*> ListRelatedRecords(int16_t table) {
 
 bool AreRelatedRecordsModified(int16_t table) {
   return !ForEachRelatedRecord(table, [](const TableState& state) { return !state.isModified; }) ||
-         !gRecordHost.Current().leftChanged.empty();
+         !ForEachLeftRecord(table, [](const LeftRecord&) { return false; });
 }
 
 const TableState* FindHeldRelatedRecord(int16_t table) {
@@ -264,7 +274,7 @@ bool SaveRelatedRecords(int16_t table) {
          ForEachRelatedRecord(
              table,
              [](TableState& state) { return !state.isModified || SaveLoadedRecord(state); }) &&
-         SaveLeftRecords();
+         SaveLeftRecords(table);
 }
 
 bool SaveRecordAndSelect(int16_t table) {

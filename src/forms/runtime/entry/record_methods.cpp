@@ -35,6 +35,13 @@ uint16_t SerialOf(const TableState& state) {
   return state.buffer ? state.buffer->serial : uint16_t{0};
 }
 
+// 0: no row is being entered.
+int16_t TableOfEnteredRow(const saisierec& entry) {
+  EntryList* list = entry.focus.GetHighlightList();
+  const bool isEntered = list && list->GetEnteredRow() != kNoRow;
+  return isEntered ? list->Context().GetTableContext()->OwnerTable() : int16_t{0};
+}
+
 // Those that run within others belong to what the user waits for already.
 void RunWithProgress(saisierec& entry, const std::function<void()>& methods) {
   const bool isWithin = entry.CountRunningEvents() > 1;
@@ -61,10 +68,8 @@ void Run(saisierec& entry, const std::function<void()>& methods) {
 // that is entered in a list.
 TableSet EntryRecord::TablesBeingEntered() const {
   TableSet tables = gRecordHost.Current().readOnlyTables;
-  if (!fIsTaken) tables.Remove(fEntry.tableNumber);
-  EntryList* list = fEntry.focus.GetHighlightList();
-  if (list && list->GetEnteredRow() != kNoRow)
-    tables.Add(list->Context().GetTableContext()->OwnerTable());
+  if (!fIsTaken && !fEntry.isSubrecordEntry) tables.Remove(fEntry.tableNumber);
+  if (const int16_t row = TableOfEnteredRow(fEntry)) tables.Add(row);
   return tables;
 }
 
@@ -75,7 +80,9 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   const int32_t selections = state->selectionChanges;
   int32_t step = kNoRecord;
   {
-    EnteredRecords own(TablesBeingEntered());
+    const TableSet tables = TablesBeingEntered();
+    const int16_t row = TableOfEnteredRow(fEntry), stored = row != 0 ? row : state->table;
+    EnteredRecords own(tables, fEntry.MayModify() && tables.Has(stored) ? stored : int16_t{0});
     Run(fEntry, methods);
     if (own.WasLeft(state->table) && state->selectionChanges == selections) step = state->record;
   }
