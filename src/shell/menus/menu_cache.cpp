@@ -4,6 +4,7 @@
 #include <bitset>
 
 #include "data/pseudores/edit_lock.h"
+#include "data/pseudores/pseudo_res_error.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "net/link/menu_bar_load.h"
 #include "net/protocol/resource_types.h"
@@ -77,6 +78,12 @@ bool WaitForMenuEditors() {
   if (!GetPseudoResource(kMenuBarsType, kEditorsLock)) return true;  // nobody has edited them yet
   EditLock lock(kMenuBarsType, kEditorsLock);
   return !lock.IsHeldByOther() || lock.Wait();
+}
+
+// Of what may be read later. A damaged menu is left out for good.
+OSErr ReadingError() {
+  const OSErr error = gStructure.ReadingError();
+  return error == kDamagedPseudoRes ? OSErr{0} : error;
 }
 
 }  // namespace
@@ -165,11 +172,11 @@ Counted<UserMenuBar> UserMenuBar::Load(int16_t number, OSErr& error) {
     bar = Counted<UserMenuBar>::Share(*known);
   } else if (WaitForMenuEditors()) {
     const std::optional<StoredMenuBar> stored = ReadMenuBar(resource);
-    if (!stored) error = gStructure.ReadingError();
+    if (!stored) error = ReadingError();
     std::vector<Counted<UserMenu>> menus;
     for (const int16_t id : stored ? stored->menus : std::vector<int16_t>()) {
       Counted<UserMenu> menu = UserMenu::Load(id);
-      if (!menu && error == 0) error = gStructure.ReadingError();
+      if (!menu && error == 0) error = ReadingError();
       if (menu) menus.push_back(std::move(menu));
     }
     // Without one of them, methods would change the items of another one.

@@ -46,7 +46,9 @@ class MenuCacheTest : public StructureResourcesTest {
   }
 };
 
-INSTANTIATE_TEST_SUITE_P(Servers, MenuCacheTest, testing::Values(std::vector<std::string>{}));
+INSTANTIATE_TEST_SUITE_P(Servers, MenuCacheTest,
+                         testing::Values(std::vector<std::string>{},
+                                         std::vector<std::string>{"--order=little"}));
 
 // One for each record, or those below would run the methods of others.
 TEST_P(MenuCacheTest, ItemsShowTheirTextsAsTheyAre) {
@@ -97,6 +99,14 @@ TEST_P(MenuCacheTest, ABarWithAMenuThatCantBeReadIsNotShown) {
     EXPECT_TRUE(UserMenuBar::Load(1, error));
     EXPECT_EQ(error, 0);
   }
+}
+
+TEST_P(MenuCacheTest, ADamagedMenuTakesNoOtherAlong) {
+  ASSERT_TRUE(Load(Bar(), "\x7F\xFF"));
+  MakePseudoResourcePurgeable(GetPseudoResource("MENZ"_4, kMenu));
+  PurgePseudoResourcesForMemory(INT32_MAX);
+  OSErr error;
+  EXPECT_TRUE(UserMenuBar::Load(1, error));
 }
 
 TEST_P(MenuCacheTest, DamagedMenusAreLeftOut) {
