@@ -330,9 +330,12 @@ void TextObject::KeepScrollInside() {
 
 void TextObject::ShowOffset(int32_t offset) {
   const Rect area = TextArea();
-  const Rect caret = EditCore::CaretBox(Layout(), offset, Origin(), area);
-  ScrollBy(WayInto(caret.left, caret.right, area.left, area.right),
-           WayInto(caret.top, caret.bottom, area.top, area.bottom));
+  const LayoutPoint origin = Origin(), place = Layout().PointOfOffset(offset);
+  const TextLine& line = Layout().Lines()[static_cast<size_t>(Layout().LineOfOffset(offset))];
+  int32_t caret = origin.h + place.h - 1;
+  if (caret == area.left - 1) caret = area.left;
+  ScrollBy(WayInto(caret, caret + 1, area.left, area.right),
+           WayInto(origin.v + line.top, origin.v + line.Bottom(), area.top, area.bottom));
 }
 
 void TextObject::Focus(bool on) {

@@ -400,5 +400,30 @@ TEST_F(TextObjectInWindow, CopiesAndPastesPlainText) {
   EXPECT_EQ(State(), " a cell|");
 }
 
+// Its end lies further down than a coordinate can tell.
+TEST_F(TextObjectTest, KeysReachTheEndOfTextsOfThousandsOfLines) {
+  UiTestStart();
+  const Rect content{100, 100, 300, 400}, frame{10, 10, 110, 210};
+  WindowRef window;
+  ASSERT_EQ(CreateNewWindow(kDocumentWindow, 0, &content, &window), 0);
+  ShowWindow(window);
+  Make(window, frame);
+  std::u16string lines;
+  for (int i = 0; i < 6000; ++i) lines += u"line\r";
+  Set(lines);
+  TXNSetSelection(fText, 0, 0);
+  TXNFocus(fText, true);
+  for (const auto& [key, offset] :
+       {std::pair(kDownArrowCharacter, 30000), {kUpArrowCharacter, 0}}) {
+    const EventRecord press{.what = kKeyDown, .message = key, .modifiers = kCommandModifier};
+    TXNKeyDown(fText, &press);
+    int32_t start, end;
+    TXNGetSelection(fText, &start, &end);
+    EXPECT_EQ(start, offset);
+    const Point caret = PlaceOf(offset);
+    EXPECT_TRUE(PtInRect(caret, &frame)) << caret.v;
+  }
+}
+
 }  // namespace
 }  // namespace zv
