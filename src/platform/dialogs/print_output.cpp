@@ -220,6 +220,8 @@ void PrintOutput::Add(PrintPage& page) {
   }
   if (fChoices.colorMode == kPMBlackAndWhite || fChoices.colorMode == kPMGray)
     TurnGray(page.fCairo);
+  // Behind a fault cairo leaves out the rest of the page.
+  if (cairo_status(page.fCairo) != CAIRO_STATUS_SUCCESS) fStream.setstate(std::ios::failbit);
   cairo_surface_show_page(fPaper);
   if (!fSink.empty() && !WritePNG(page.fDrawing, page.fWidth, page.fHeight,
                                   fSink + "-p" + std::to_string(fPages) + ".png"))

@@ -1,5 +1,6 @@
 #include "platform/dialogs/printing.h"
 
+#include <cairo.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
@@ -11,6 +12,7 @@
 #include <sstream>
 
 #include "platform/base/memory.h"
+#include "platform/draw/draw_core.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
@@ -266,6 +268,19 @@ TEST_F(Printing, NoDocumentThatLostItsEndOnAFullDisk) {
   setrlimit(RLIMIT_FSIZE, &none);
   EXPECT_NE(result, 0);
   EXPECT_EQ(ReadFile(path), whole);
+}
+
+TEST_F(Printing, NoDocumentWhosePageLacksItsEnd) {
+  const std::string folder = TestHomeFolder() + "/faults";
+  PMTestSink(folder);
+  for (const double scale : {1, 0}) {  // what cairo can't do ends all drawing on the page
+    PMSessionBeginDocument(fSession, fSettings, fFormat);
+    const CGrafPtr port = BeginPage();
+    DrawWithCairo(port, {0, 0, 9, 9}, [scale](cairo_t* page) { cairo_scale(page, scale, scale); });
+    MoveTo(20, 20);
+    DrawString("Invoice"_p);
+    EXPECT_EQ(PMSessionEndDocument(fSession) == 0, scale == 1);
+  }
 }
 
 TEST_F(Printing, DocumentsOfTheFilePrinterAreNamedAfterTheirJob) {
