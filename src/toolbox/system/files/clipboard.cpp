@@ -27,13 +27,15 @@ ScrapRef Current() {
   return scrap;
 }
 
-}  // namespace
-
-int32_t GetClipboardFlavorSize(OSType type) {
+int32_t SizeIn(ScrapRef scrap, OSType type) {
   int32_t size = 0;
-  const OSStatus error = GetScrapFlavorSize(Current(), type, &size);
+  const OSStatus error = GetScrapFlavorSize(scrap, type, &size);
   return error ? error : size;
 }
+
+}  // namespace
+
+int32_t GetClipboardFlavorSize(OSType type) { return SizeIn(Current(), type); }
 
 bool ClipboardHasFlavor(OSType type) { return GetClipboardFlavorSize(type) >= 0; }
 
@@ -47,12 +49,13 @@ bool MayPaste(std::initializer_list<OSType> types) {
 }
 
 int32_t GetClipboardData(Handle data, OSType type) {
-  int32_t size = GetClipboardFlavorSize(type);
+  const ScrapRef scrap = Current();  // other programs may copy something longer at any time
+  int32_t size = SizeIn(scrap, type);
   if (!data) return size;
   if (size >= 0 && !gMemoryMgr.SetHandleSize(data, size)) size = gMemoryMgr.GetLastError();
   if (size >= 0) {
     const StLock lock(data);
-    if (const OSStatus error = GetScrapFlavorData(Current(), type, &size, *data)) size = error;
+    if (const OSStatus error = GetScrapFlavorData(scrap, type, &size, *data)) size = error;
   }
   if (size < 0) gMemoryMgr.SetHandleSize(data, 0);
   return size;
