@@ -146,6 +146,38 @@ key return                          # "Save"
   EXPECT_NE(server.Dump().find("\"Typed last\""), std::string::npos);
 }
 
+// The form stays open with what was typed until the method has stored the product and the program
+// the firm, and neither is stored twice.
+TEST(ListBox, KeepsWhatTheServerRefuses) {
+  SampleServer server, untouched;
+  untouched.Stop();
+  const char* refusals[] = {"4 -10605", "4 -10605 1", ""};
+  size_t next = 0;
+  ExpectCleanRun(RunClientWithPause(server, kOpenProducts + std::string(R"(click obj "bAdd"
+type "New one"
+key tab
+type "4.5"
+pause
+click obj "bOK"
+key return                          # the message
+click obj "Name"
+pause
+click obj "bOK"
+key return                          # that of the firm
+click obj "Name"
+pause
+click obj "bOK"
+wait "Companies: 120 of 120"
+key cmd+q
+)"),
+                                    [&](pid_t) { server.Refuse(refusals[next++]); }));
+  server.Stop();
+  const Difference difference = Compare(untouched.Dump(), server.Dump());
+  EXPECT_TRUE(difference.removed.empty());
+  ASSERT_EQ(difference.added.size(), 1u);
+  EXPECT_NE(difference.added[0].find("\"New one\", 4.5"), std::string::npos) << difference.added[0];
+}
+
 // Every command for list boxes, while a cell is open. What they answer is stored with the firm.
 TEST(ListBox, IsBuiltAndAskedByMethods) {
   std::string text = PrepareSample();

@@ -8,6 +8,7 @@
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
+#include "data/records/selection_moves.h"
 #include "net/link/process_status.h"
 #include "net/link/request_link.h"
 #include "resources/lang/vocabulary.h"
@@ -388,10 +389,12 @@ UsedSet UseNamedSet(PView name) {
     const int32_t position = reader.S32();
     const int16_t error = LanguageError(reply.ErrorOf(reader));
     if (error == 0) return {0, table, position};
-    int16_t refused = 0;  // that of all tables, if nobody knows of which one it is
-    if (error < 0 && (FindTableOfSet(name, refused) != 0 || refused != 0))
+    int16_t refused = 0;
+    if (error < 0 && FindTableOfSet(name, refused) != 0)
+      SelectNoneAnywhere();
+    else if (refused != 0)
       SetSelectionSize(refused, 0);
-    return {error, 0, 0};
+    return {error, refused, 0};
   }
   const NamedSet* set = FindNamedSet(name);
   if (!set) return {kNoSuchSetError, 0, 0};

@@ -70,6 +70,11 @@ void MoveToPrevious(TableState& state) {
                                                                             : state.position - 1);
 }
 
+void SelectNoneAnywhere() {
+  SetSelectionSize(0, 0);
+  for (const auto& state : gRecordHost.Current().tables) MoveToPosition(*state, 0);
+}
+
 void GoToPlaceInSet(const UsedSet& used) {
   TableState* state = StateOfTable(used.table);
   if (!state) return;

@@ -25,6 +25,10 @@ bool IsBehindSelection(const TableState& state);
 void MoveToPosition(TableState& state, int32_t position);
 void MoveToPrevious(TableState& state);
 
+// When records couldn't be had and nobody knows of which table: the next line of a method mustn't
+// work on those from before.
+void SelectNoneAnywhere();
+
 // After a set became the selection of its table; nothing happens when none did.
 void GoToPlaceInSet(const UsedSet& used);
 

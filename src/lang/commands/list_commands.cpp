@@ -20,7 +20,7 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kNoListError = 68;
+constexpr int16_t kNoListError = 68, kNoArrayError = 61;
 constexpr int16_t kListNotRead = 62, kListNotStored = 77, kListHeldError = -9957;
 
 // --- Arguments ---
@@ -382,6 +382,8 @@ void FillList(const CommandParams& params, HList& list) {
 
 void ArrayToList(CommandParams& params) {
   SetOK(false);
+  // Else a list would lose what it has, for everybody.
+  if (!IsArrayType(GetArgumentValue(params, 1).type)) return RaiseError(params, kNoArrayError);
   if (IsNumber(ArgValue(params, 2))) {
     HList* list = ListOfNumber(ArgLongint(params, 2));
     if (list) FillList(params, *list);

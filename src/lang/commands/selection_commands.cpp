@@ -43,7 +43,7 @@ void StoreSelection(CommandParams& params) {
 // When it can't be had, nobody knows of which table it is.
 void UseSelection(CommandParams& params) {
   const int16_t table = UseNamedSelection(GetValueText80(ArgValue(params, 1)));
-  if (table < 0 && DatabaseErrorValue() != kErrNotFound) SetSelectionSize(0, 0);
+  if (table < 0 && DatabaseErrorValue() != kErrNotFound) SelectNoneAnywhere();
 }
 
 void ClearSelection(CommandParams& params) {
@@ -297,6 +297,7 @@ void InstallSelectionCommands() {
   RegisterCommand(kCopyNamedSelectionCommand, StoreSelection<CopyNamedSelection>);
   RegisterCommand(kCutNamedSelectionCommand, StoreSelection<CutNamedSelection>);
   RegisterCommand(kUseNamedSelectionCommand, UseSelection);
+  RegisterRefusal(kUseNamedSelectionCommand, SelectNoneOfAnyTable);
   RegisterCommand(kClearNamedSelectionCommand, ClearSelection);
   RegisterCommand(kReduceSelectionCommand, ReduceSelection);
   RegisterCommand(kArrayToSelectionCommand, ArrayToSelection);

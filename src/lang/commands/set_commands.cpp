@@ -134,6 +134,7 @@ void InstallSetCommands() {
   RegisterCommand(kRemoveFromSetCommand, OnSetOfTable<ChangeMembership<false>>);
   RegisterCommand(kClearSetCommand, ClearSet);
   RegisterCommand(kUseSetCommand, UseSet);
+  RegisterRefusal(kUseSetCommand, SelectNoneOfAnyTable);
   RegisterCommand(kIntersectionCommand, Combine<SetOperation::kIntersection>);
   RegisterCommand(kUnionCommand, Combine<SetOperation::kUnion>);
   RegisterCommand(kDifferenceCommand, Combine<SetOperation::kDifference>);

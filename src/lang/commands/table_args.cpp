@@ -52,6 +52,11 @@ void SelectNoneOfTable(CommandParams& params) {
   state ? SelectNone(*state) : SetOK(false);
 }
 
+void SelectNoneOfAnyTable(CommandParams&) {
+  SelectNoneAnywhere();
+  SetOK(false);
+}
+
 void FindNone(CommandParams& params) {
   if (TableState* state = StateOfFirstArgument(params)) {
     EndFailedQuery(state->table);

@@ -32,6 +32,8 @@ void GoToFirstRecord(TableState& state);
 void SelectNone(TableState& state);
 // The same in the table that the first argument names, or whose field it is, for RegisterRefusal.
 void SelectNoneOfTable(CommandParams& params);
+// The same where the name that says the table can't be had.
+void SelectNoneOfAnyTable(CommandParams& params);
 // Of queries, whose result may go elsewhere.
 void FindNone(CommandParams& params);
 

@@ -84,6 +84,11 @@ TEST_F(ListCommandsTest, TravelInBlobsAndArrays) {
   }
 }
 
+TEST_F(ListCommandsTest, KeepTheirItemsWhenThereIsNoArray) {
+  EXPECT_EQ(ErrorOf("Array to list(unset;vList)"), 61);
+  EXPECT_EQ(Rows(), "apples1 pears2 ");
+}
+
 TEST_F(ListCommandsTest, RefuseNumbersOfNoList) {
   EXPECT_EQ(ErrorOf("Append to list(12345;\"a\";1)"), 68);
   EXPECT_EQ(ErrorOf("Clear list(vApples+4)"), 68);

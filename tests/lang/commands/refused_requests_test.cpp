@@ -19,6 +19,7 @@ struct RefusedWork {
 
 constexpr char kDeleteFirms[] = "Delete selection([Firms])",
                kDeletePeople[] = "Delete selection([People])",
+               kChangeFirm[] = "[Firms]Name:=\"\"\nSave record([Firms])",
                kDeleteListed[] = "Array to selection([Firms];aID)\nDelete selection([Firms])",
                kDeleteFirst[] = "Reduce selection([Firms];1)\nDelete selection([Firms])";
 
@@ -41,8 +42,10 @@ constexpr RefusedWork kSelecting[] = {
     {36, "Order by index([Firms]Name;<)", kDeleteFirst},
     {171, "Order by formula([Firms];0-[Firms]Turnover)", kDeleteFirst},
     {160, "Use set(\"few\")", kDeleteFirms, "Create set([Firms];\"few\")"},
+    {160, "Use set(\"few\")", kChangeFirm, "Create set([Firms];\"few\")"},
     {19, "Use set(\"$few\")", kDeleteFirms, "Create set([Firms];\"$few\")"},
     {84, "Use named selection(\"few\")", kDeleteFirms, "Copy named selection([Firms];\"few\")"},
+    {84, "Use named selection(\"few\")", kChangeFirm, "Copy named selection([Firms];\"few\")"},
     {171, "Array to selection([Firms];aID)", kDeleteFirms, "Selection to array([Firms];aID)"},
     {183, "Selection to array([Firms];aID)", kDeleteListed, "Selection to array([Firms];aID)"},
     {91, "Fields to arrays([Firms]Name;aName)", "Arrays to fields(aName;[Firms]Name)",
@@ -191,7 +194,9 @@ TEST_F(WrongArgumentsTest, SelectNothing) {
                {"Order by([Firms]ID;unset)", 59},
                {"Scan index([Firms]ID;-1)", 0},
                {"Array to selection([Firms];wrong)", -10503},
-               {"Array to selection([Firms];texts)", 54}};
+               {"Array to selection([Firms];texts)", 54},
+               {"Use set(unset)", 59},
+               {"Use named selection(unset)", 59}};
   Run("Set error method(\"Take it\")\nDeclare longint array(wrong;1)\nwrong{1}:=900\n"
       "Declare text array(texts;1)");
   for (const auto& [lines, error] : cases) {

@@ -18,6 +18,13 @@ std::vector<TableState*> ModifiedTables(int16_t table) {
   return modified;
 }
 
+// Methods that were to store or to look up something have ended before they could. Without the
+// right to it, the user would fail again and again.
+bool HaveFailedOnRecords() {
+  return PendingRuntimeError() != 0 && RecordAbortFlag() &&
+         DatabaseErrorValue() != kAccessRefusedError;
+}
+
 }  // namespace
 
 bool EntryRecord::HasOwnTransaction() const {
@@ -59,8 +66,12 @@ bool EntryRecord::Store(OwnTransaction transaction) {
   const auto validate = [this] {
     const EntryNesting nesting(fEntry);
     fEntry.entryRejected = false;
-    KeepDuring([this] { fEntry.DispatchFormEvent(kEventValidate); });
-    return !fEntry.entryCancelled && !fEntry.entryRejected;
+    bool hasFailed = false;
+    KeepDuring([this, &hasFailed] {
+      fEntry.DispatchFormEvent(kEventValidate);
+      hasFailed = HaveFailedOnRecords();
+    });
+    return !fEntry.entryCancelled && !fEntry.entryRejected && !hasFailed;
   };
   // Half of what was changed would be stored, and nobody would hear of the rest.
   if (const TableState* held = FindHeldRelatedRecord(fEntry.tableNumber)) {
