@@ -212,7 +212,7 @@ class Explorer final : public ADialZv {
   PStr<255> fSearched;
   FoundObject fDescribed;  // in the preview
   PStr<255> fName;         // of that
-  DesignItem fRefused;  // whose row still has a name that it can't get
+  DesignItem fRefused;     // whose row still has a name that it can't get
   bool fHasDeleted = false;
   bool fHasBegun = false;  // to name a new method
   PStr<255> fUnstoredName;
