@@ -174,6 +174,20 @@ TEST_F(FormEditorTest, AMethodThatIsBeingWrittenMovesWithItsObject) {
       << stored;
 }
 
+TEST_F(FormEditorTest, CopiesHaveTheMethodThatIsBeingWritten) {
+  const std::string stored = Work("Entry", std::string(R"steps(
+    click obj "bAsk"
+    click obj "bMethod"
+    wait "bAsk"
+    type "vNew:=1"
+    key return
+  )steps") + kBackToForm + R"steps(
+    click obj "bAsk"
+    menu "Object" "Duplicate"
+  )steps");
+  EXPECT_NE(stored.find("method bAsk1 <<\nvNew:=1\nAskOffice\n"), stored.npos) << stored;
+}
+
 TEST_F(FormEditorTest, AWrittenMethodWhoseObjectHasLostItBecomesOneOfTheProject) {
   Work("Entry", std::string(R"steps(
     click obj "Turnover"

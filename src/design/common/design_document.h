@@ -61,6 +61,8 @@ class DesignDocument : public CommandTarget {
   virtual void RenameFormat(PView /*before*/, PView /*now*/) {}
   virtual void RenameForm(TableDefinition, PView /*before*/, PView /*now*/) {}
   virtual void Reveal(const ObjectPlace&) {}
+  // The resource as it would be saved now; empty: it can't be.
+  virtual std::string GetBytes() { return {}; }
   // What the user could not save if the server were lost.
   virtual std::string GetUnsavedText() { return {}; }
   // The window has to go before it could be saved: whoever designs the database next goes on with

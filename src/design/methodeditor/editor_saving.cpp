@@ -86,15 +86,28 @@ bool MethodEditor::StoreAsNewMethod(TextId question, std::string_view text) {
   return true;
 }
 
+// Empty: it is too long.
+std::string MethodEditor::Pack(std::vector<OwnedHandle>& code) {
+  std::optional<std::vector<OwnedHandle>> lines = fMethod.GetCode();
+  if (!lines) return {};
+  std::string bytes;
+  fStored.lines = std::move(*lines);
+  const bool isPacked = PackMethodCode(fStored, bytes);
+  code = std::exchange(fStored.lines, {});
+  return isPacked ? bytes : std::string();
+}
+
+std::string MethodEditor::GetBytes() {
+  std::vector<OwnedHandle> code;
+  return fUnsaved ? std::string() : Pack(code);
+}
+
 bool MethodEditor::Save() {
   if (fUnsaved && !BringBackUnsaved()) return false;
   if (!IsChanged()) return true;
-  std::optional<std::vector<OwnedHandle>> lines = fMethod.GetCode();
-  std::string bytes;
-  if (lines) fStored.lines = std::move(*lines);
-  const bool isPacked = lines && PackMethodCode(fStored, bytes);
-  const std::vector<OwnedHandle> stored = std::exchange(fStored.lines, {});
-  if (!isPacked) {
+  std::vector<OwnedHandle> stored;
+  std::string bytes = Pack(stored);
+  if (bytes.empty()) {
     Alert(TextOf(kMethodTooLongText));
     return false;
   }

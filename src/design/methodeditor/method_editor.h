@@ -52,6 +52,7 @@ class MethodEditor final : public ADialZv,
   PStr<255> GetSelectedText() override { return PStr<255>(fMethod.GetSelectedText()); }
   void RenameCalls(PView before, PView now) override;
   void Reveal(const ObjectPlace& place) override;
+  std::string GetBytes() override;
   std::string GetUnsavedText() override;
   void KeepUnsaved() override;
   void StoredObjectChanged(ResourceChange change) override;
@@ -94,6 +95,7 @@ class MethodEditor final : public ADialZv,
   bool TakeLock();
   std::optional<TextId> FindConflict(const std::string& bytes);
   bool StoreAsNewMethod(TextId question, std::string_view text);
+  std::string Pack(std::vector<OwnedHandle>& code);
   bool Store(const std::string& bytes, std::span<const OwnedHandle> lines);
   bool BringBackUnsaved();
   void Revert();

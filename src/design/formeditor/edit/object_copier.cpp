@@ -22,6 +22,15 @@
 namespace zv {
 namespace {
 
+// As its window shows it, if it is being written.
+std::string CodeNow(int16_t id) {
+  DesignDocument* open = FindDocument(kCodeType, id);
+  std::string bytes = open && open->IsChanged() ? open->GetBytes() : std::string();
+  if (!bytes.empty()) return bytes;
+  const Handle stored = GetPseudoResource(kCodeType, id);
+  return stored ? std::string(BytesOfHandle(stored)) : std::string();
+}
+
 // Stored under a new id; 0: it can't run here.
 int16_t AddMethod(std::string_view bytes, TableDefinition table) {
   const LoadedMethod read = ReadMethodCode(bytes);
@@ -55,17 +64,12 @@ void SaveOpenMethods(const std::vector<ObjectRef>& objects) {
 }
 
 OwnedHandle StoreObjects(const LayoutEditor& editor, const std::vector<ObjectRef>& objects) {
-  const auto code = [](int16_t id) {
-    const Handle stored = GetPseudoResource(kCodeType, id);
-    return stored ? std::string(*stored, static_cast<size_t>(GetHandleSize(stored)))
-                  : std::string();
-  };
   const auto field = [&](const LayoutObject& object) {
     if (const auto* subform = dynamic_cast<const SubFormObject*>(&object))
       return NameOfSubformSource(*subform, editor.GetTable());
     return NameOfLayoutField(static_cast<const FieldObject&>(object), editor.GetTable());
   };
-  return StoredObjects::Write(objects, {.methods = code, .fields = field});
+  return StoredObjects::Write(objects, {.methods = CodeNow, .fields = field});
 }
 
 std::shared_ptr<LayoutObject> ObjectCopier::Copy(const ObjectRef& stored, int dh, int dv) {
@@ -113,8 +117,7 @@ bool ObjectCopier::IsLeftOver(int16_t method, std::string_view copied) const {
   const StPseudoResFile structure(StructurePseudoResFile());
   if (!fAreFromHere || !fEditor.GetMethodsSoFar().contains(method) || fUsedMethods.contains(method))
     return false;
-  const Handle stored = GetPseudoResource(kCodeType, method);
-  return stored && BytesOfHandle(stored) == copied;
+  return !copied.empty() && CodeNow(method) == copied;
 }
 
 // Those that can't run here are left out.
