@@ -186,7 +186,8 @@ int16_t AlertOfResource(int16_t kind, int16_t id, ModalFilterUPP filter) {
 OSErr StandardAlert(int16_t kind, ConstStr255Param message, ConstStr255Param explanation,
                     const AlertStdAlertParamRec* options, int16_t* button) {
   std::string answer;
-  *button = kAlertDefault;
+  // What can't be asked wasn't allowed.
+  *button = options && options->cancelButton ? options->cancelButton : int16_t{kAlertDefault};
   if (UiTakeAnswer("alert", answer)) {
     *button = static_cast<int16_t>(std::atoi(answer.c_str()));
     return 0;

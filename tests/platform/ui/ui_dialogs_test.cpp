@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "platform/base/bytes.h"
+#include "platform/base/memory.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_controls.h"
@@ -291,6 +292,18 @@ TEST_F(DialogsTest, NoticeStaysUntilItIsClickedOrItsResponseRemovesIt) {
   UiClick({40, 700});
   EXPECT_EQ(Next(EventMaskOf(kMouseDown)).what, kNullEvent) << "the press was for the notice";
   EXPECT_FALSE(HostPointsAtOwnLayer({40, 700}));
+}
+
+TEST_F(DialogsTest, AQuestionThatNobodyCouldSeeIsNotAgreedTo) {
+  AlertStdAlertParamRec options;
+  options.cancelText = "Cancel"_p;
+  options.cancelButton = kAlertCancel;
+  int16_t button = kAlertDefault;
+  TestMemoryLimit(1);
+  const OSErr error = StandardAlert(kCautionAlert, "Replace it?"_p, nullptr, &options, &button);
+  TestMemoryLimit(-1);
+  EXPECT_NE(error, 0);
+  EXPECT_EQ(button, kAlertCancel);
 }
 
 }  // namespace
