@@ -146,8 +146,12 @@ field Text at 10,10 200x22
 button bGiveUp "Cancel" at 10,50 70x20 action=cancel
 button bAskHere "Ask" at 90,50 70x20
 button bFindHere "Find" at 170,50 70x20
+button bSaveHere "Save" at 250,50 70x20
 method bAskHere <<
 Form dialog([Tasks];"Ask")
+>>
+method bSaveHere <<
+Save record([Tasks])
 >>
 method bFindHere <<
 Query([Tasks];[Tasks]ID;=;2)
@@ -576,10 +580,16 @@ TEST_F(KeptDataTest, AMethodThatStepsToAnotherRecordAsksAboutWhatIsTyped) {
     key end
     type "!"
     png step.png
+    click obj "bSave"
+    click obj "bStep"  # nobody asks about what is saved
+    click obj "Name"
+    key end
+    type "!"
     click obj "bOK"
     wait "Firms"
   )");
   EXPECT_TRUE(Has(dump, R"((1, "Rome")") && Has(dump, R"((2, "Avila!")")) << dump;
+  EXPECT_TRUE(Has(dump, R"((3, "Oslo!")")) << dump;
 }
 
 TEST_F(KeptDataTest, AnEntryThatAMethodCancelsIsNotStoredByTheClickThatFollows) {
@@ -949,6 +959,7 @@ Modify record([Tasks])
     click obj "bNo"
     gone obj "bNo"
     click obj "bFindHere"
+    click obj "bSaveHere"
     png wrong_step.png
     click obj "bGiveUp"
     wait obj "Title"

@@ -11,6 +11,7 @@
 #include "data/records/form_settings.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_request.h"
+#include "data/records/record_stream.h"
 #include "data/structure/tables.h"
 #include "net/link/request_link.h"
 #include "platform/base/numbers.h"
@@ -399,6 +400,8 @@ void ReplaceSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t 
   if (!saved || !edited || !subrecords || subrecords->current != edited) return;
   const auto found = std::find_if(subrecords->all.begin(), subrecords->all.end(),
                                   [&](const auto& one) { return one.get() == edited; });
+  // A method may have saved the record with these changes.
+  if (!HaveSameValues(definition.Subtable(field), **found, *saved)) BeginRecordChange(definition);
   std::replace(subrecords->selection.begin(), subrecords->selection.end(), found->get(),
                saved.get());
   subrecords->current = saved.get();

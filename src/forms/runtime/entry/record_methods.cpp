@@ -5,6 +5,7 @@
 #include "data/records/entered_record.h"
 #include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
+#include "data/records/record_save.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/browser_host.h"
@@ -95,11 +96,15 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
 // As the user does it with a button of the form's own.
 void EntryRecord::TakeStep(int32_t record) {
   if (fEntry.recordNumber < 0 || gBrowserHost.ShowsForms()) return;
-  const SaveAnswer answer = AskSaveRecord(fEntry.GetEntryWindow());
+  const int16_t table = fEntry.tableNumber;
+  // The method may have saved it before.
+  const bool isChanged = StateOfTable(table)->isModified || AreRelatedRecordsModified(table);
+  const SaveAnswer answer =
+      isChanged ? AskSaveRecord(fEntry.GetEntryWindow()) : SaveAnswer::kDontSave;
   const bool isSaved =
       answer == SaveAnswer::kSave && !CheckMandatory() && Store(OwnTransaction::kGoesOn);
   if (answer == SaveAnswer::kDontSave) DropRelatedChanges();
-  if (isSaved || answer == SaveAnswer::kDontSave) LoadRecord(record, fEntry.tableNumber);
+  if (isSaved || answer == SaveAnswer::kDontSave) LoadRecord(record, table);
 }
 
 void EntryRecord::NoteShown(const TableState& state) {
