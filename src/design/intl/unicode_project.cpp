@@ -102,15 +102,6 @@ bool UnicodeProject::SetFieldValue(int32_t field, const VString& value) {
   }
 }
 
-bool WriteNewFile(VFile& file, std::string_view bytes) {
-  if (file.Create(true) != 0) return false;
-  const int32_t written = file.PutData(bytes.data(), static_cast<int32_t>(bytes.size()));
-  const int32_t closed = file.Close();
-  if (written == 0 && closed == 0) return true;
-  file.Delete();
-  return false;
-}
-
 }  // namespace
 
 CodePageModel::CodePageModel(ConversionTables tables, const VString& trash)
@@ -239,7 +230,7 @@ int32_t SaveTableFiles(const VFolder& folder, const std::vector<const DialectTab
     VFile file(folder, name);
     const std::string bytes =
         WriteConversionFile({family, dialect->mac->GetTables(), dialect->windows->GetTables()});
-    if (WriteNewFile(file, bytes)) written.insert(family);
+    if (file.ReplaceData(bytes) == 0) written.insert(family);
   }
   return static_cast<int32_t>(written.size());
 }

@@ -1,9 +1,8 @@
 #include "net/link/connection_file.h"
 
-#include <sys/stat.h>
-
 #include "net/components/component_table.h"
 #include "net/components/server_calls.h"
+#include "net/link/request_link.h"
 #include "platform/base/bytes.h"
 #include "platform/files/catalog.h"
 #include "shell/base/locations.h"
@@ -28,13 +27,6 @@ bool IsConnectionFile(const VFile& file) {
   FSCatalogInfo info;
   return file.GetFSRef(place) && FSGetCatalogInfo(place, kCatFinderInfo, &info) == 0 &&
          info.finderInfo.fdType == kConnectionFileType;
-}
-
-void LetOnlyOwnerRead(const VFile& file) {
-  FSRef place;
-  std::string path;
-  if (file.GetFSRef(place) && FSRefMakePath(place, &path) == 0)
-    chmod(path.c_str(), S_IRUSR | S_IWUSR);
 }
 
 }  // namespace
@@ -67,12 +59,7 @@ int32_t WriteConnectionFile(VFile& file, const ConnectionFile& contents) {
   stored.password = contents.login.password;
   if (stored.password.IsEmpty()) stored.password = kNoPassword;
   stored.kind = contents.server.kind;
-  if (const int32_t error = file.Create(true); error != 0) return error;
-  LetOnlyOwnerRead(file);
-  int32_t error = file.PutData(&stored, sizeof stored);
-  if (const int32_t closingError = file.Close(); error == 0) error = closingError;
-  if (error != 0) file.Delete();  // half a connection leads nowhere
-  return error;
+  return file.ReplaceData(BytesOf(stored), true);
 }
 
 bool WriteFavorite(const ConnectionBlock& server) {

@@ -6,6 +6,7 @@
 #include "toolbox/core/file_stream.h"
 #include "toolbox/core/memory.h"
 #include "toolbox/system/files/folder.h"
+#include "toolbox/system/files/fork_replacer.h"
 
 namespace zv {
 
@@ -139,6 +140,23 @@ int32_t VFile::Create(bool replace) {
   if (!error) error = fItem.OpenFork(kReadWrite, false);
   if (!error) fState = kOpenToReadWrite;
   return error;
+}
+
+int32_t VFile::ReplaceData(std::string_view bytes, bool isPrivate) {
+  if (IsOpen()) return kFileInUse;
+  fState = kPathNotAsked;
+  FindPlace();
+  FSSpec place;
+  if (const int32_t error = GetFSSpec(place)) return error;
+  const PStr<63> name = PView(place.name);
+  if (name.IsEmpty()) return kFileNoPlace;
+  return FileErrorFromOSError(ReplaceFork({.volume = place.vRefNum,
+                                           .folder = place.parID,
+                                           .path = name,
+                                           .type = fKind.type,
+                                           .creator = fKind.creator,
+                                           .isPrivate = isPrivate},
+                                          bytes));
 }
 
 int32_t VFile::Delete() {

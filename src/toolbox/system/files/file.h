@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <string_view>
 
 #include "toolbox/core/stream_file.h"
 #include "toolbox/system/files/file_forks.h"
@@ -54,6 +55,9 @@ class VFile final : public VPath, public StreamFile {
   int32_t AttachStream(VFileStream* stream) override;
 
   int32_t Create(bool replace = false);  // open for reading and writing then
+  // Its whole data at once; made when missing. Until all of it is on the disk it is as it was, and
+  // after an error, too. `isPrivate`: only its owner may read it.
+  int32_t ReplaceData(std::string_view bytes, bool isPrivate = false);
   int32_t Delete();
   int32_t Rename(const VString& newName);
   // One fork. For the data fork the destination is made, for the resource fork it must be there.

@@ -1,6 +1,8 @@
 #include "toolbox/system/files/file.h"
 
 #include <fcntl.h>
+#include <signal.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 
 #include "platform/base/clock.h"
@@ -243,6 +245,30 @@ TEST_F(Files, TellWhenTheyChanged) {
   EXPECT_EQ(time, (13 * 60 + 24) * 60 + 5);
   EXPECT_EQ(VFile(Path("missing")).GetModificationDate(&date, nullptr), 0);
   EXPECT_EQ(date, DateRecord{});
+}
+
+TEST_F(Files, KeepTheirDataWhenTheDiskIsFull) {
+  const std::string longer(10000, 'x');
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit limit{};
+  getrlimit(RLIMIT_FSIZE, &limit);
+  rlimit full = limit;
+  full.rlim_cur = 100;
+  Write("there", "old");
+  for (const std::string name : {"there", "new"}) {
+    const bool wasThere = name == "there";
+    VFile file(Path(name.c_str()), "TEXT"_4, "abcd"_4);
+    setrlimit(RLIMIT_FSIZE, &full);
+    EXPECT_NE(file.ReplaceData(longer), 0);
+    setrlimit(RLIMIT_FSIZE, &limit);
+    EXPECT_EQ(Read(name.c_str()), wasThere ? "old" : "");
+    EXPECT_EQ(IsOnDisk(name.c_str()), wasThere);
+    EXPECT_EQ(file.ReplaceData(longer, true), 0);
+    EXPECT_TRUE(Read(name.c_str()) == longer);
+    EXPECT_EQ(std::filesystem::status(fDisk + "/" + name).permissions(),
+              std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
+    EXPECT_EQ(VFile(Path(name.c_str())).GetType(), "TEXT"_4);
+  }
 }
 
 }  // namespace
