@@ -3,6 +3,8 @@
 #include <unistd.h>
 
 #include <fstream>
+#include <map>
+#include <string>
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/structure_builder.h"
@@ -56,6 +58,19 @@ void ChangeFields() {
   ASSERT_EQ(CreateStructureField(StructurePseudoResFile(),
                                  {.name = "Until", .table = kProjects, .type = kDateField}, until),
             0);
+}
+
+std::map<std::string, int16_t> gMadeTables;
+int gMakers = 0;
+
+// Each of the processes makes its own.
+void MakeTables() {
+  const std::string maker = "Maker" + std::to_string(++gMakers);
+  for (const char* name : {"a", "b", "c"}) {
+    int16_t number = 0;
+    EXPECT_EQ(CreateStructureTable(StructurePseudoResFile(), {.name = maker + name}, number), 0);
+    gMadeTables[maker + name] = number;
+  }
 }
 
 class NewTablesTest : public ProgramTest {
@@ -122,6 +137,15 @@ TEST_F(NewTablesTest, ReachClientsThatAreAtWork) {
                            "  field 4 \"Until\" date\n",
                            "(1, \"Project 1\", 1", "(10, \"Project 10\", 10", "\"Zeta Ltd\""})
     EXPECT_NE(stored.find(part), std::string::npos) << part;
+}
+
+TEST_F(NewTablesTest, HaveTheirOwnNumbersWhenTwoProcessesMakeThem) {
+  const ServerProcess server(ServerProcess::kSmallDatabase);
+  RunDesigner(server, [] {
+    for (int i = 0; i < 2; ++i) ASSERT_NE(gProcesses.Start({.main = MakeTables}), 0);
+    ASSERT_TRUE(WaitYielding([] { return gMadeTables.size() == 6; }, 3600));
+    for (const auto& [name, number] : gMadeTables) EXPECT_EQ(GetTableName(number).View(), name);
+  });
 }
 
 }  // namespace

@@ -20,6 +20,7 @@
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "platform/draw/fonts.h"
+#include "toolbox/core/processes.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
@@ -116,11 +117,21 @@ bool MayNameTable(PView name) {
   return name.empty() || IsPlainObjectName(name);
 }
 
+// The right to edit the list of tables belongs to all processes of a client.
+ProcessLock gAddsTable;
+struct StAddsTable {
+  const bool isHeld = gAddsTable.Take();
+  ~StAddsTable() {
+    if (isHeld) gAddsTable.Give();
+  }
+};
+
 // The server stores everything that belongs to it at once. Nobody else can add one before the
 // number of this one is known.
 int16_t SendTable(std::string_view definitionAndName, int16_t& number) {
+  const StAddsTable own;
   EditLock lock(kStructureType, 0);
-  if (!lock.IsHeld() && !lock.Wait()) return ErrorOr(kErrBusy);
+  if (!own.isHeld || (!lock.IsHeld() && !lock.Wait())) return ErrorOr(kErrBusy);
   if (const int16_t error = sendxrequest(req_AddFile, definitionAndName).Error()) return error;
   const EditLock added(kStructureType, 0);  // as it is now
   const Handle prefs = added.Resource();
