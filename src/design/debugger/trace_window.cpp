@@ -37,7 +37,7 @@ constexpr ResType kHideType = "dbgH"_4;  // of a message to the process itself
 
 // What the next window begins with: as the last one was left, or as the user has saved it.
 struct TraceSettings {
-  bool isRead = false;
+  bool isRead = false, isWhole = false;  // not whole: the server didn't tell all of them
   TraceLayout layout;
   std::vector<ListedWatch> expressions;
 };
@@ -51,14 +51,32 @@ int16_t SettingOfUser() {
   return user > 0 ? static_cast<int16_t>(-user) : int16_t{-1};
 }
 
-void ReadSettings() {
-  TraceSettings& settings = LastSettings();
-  if (std::exchange(settings.isRead, true)) return;
+TraceSettings ReadStoredSettings() {
+  TraceSettings settings{.isRead = true};
+  const int32_t unread = CountUnreadPreferences();
   const int16_t id = SettingOfUser();
   if (const OwnedHandle layout = ReadPrefResourceHandle(kLayoutType, id, kStructurePreferences))
     settings.layout = ReadTraceLayout({*layout, size_t(GetHandleSize(layout.get()))});
   const OwnedHandle watches = ReadPrefResourceHandle(kExpressionsType, id, kStructurePreferences);
   settings.expressions = ReadWatchList(watches.get());
+  settings.isWhole = CountUnreadPreferences() == unread;
+  return settings;
+}
+
+void ReadSettings() {
+  if (!LastSettings().isRead) LastSettings() = ReadStoredSettings();
+}
+
+// Those that couldn't be read before stand behind the ones that have come since. False: they still
+// can't, and must stay stored.
+bool AddUnreadExpressions(std::vector<ListedWatch>& expressions) {
+  TraceSettings& settings = LastSettings();
+  if (settings.isWhole) return true;
+  const TraceSettings stored = ReadStoredSettings();
+  if (!stored.isWhole) return false;
+  settings.isWhole = true;
+  expressions.insert(expressions.end(), stored.expressions.begin(), stored.expressions.end());
+  return true;
 }
 
 PerProcess<std::unique_ptr<ADebugWindow>> gTraceWindow;
@@ -254,7 +272,11 @@ bool ADebugWindow::DoTraceCommand(int32_t command) {
       layout.window = GetWindowGlobalBounds(GetWindow());
       const std::string bytes = WriteTraceLayout(layout);
       const OwnedHandle stored(NewHandleOf(bytes.data(), bytes.size()));
-      const OwnedHandle watches = WriteWatchList(Panel()->GetExpressions());
+      std::vector<ListedWatch> expressions = Panel()->GetExpressions();
+      const size_t shown = expressions.size();
+      if (!AddUnreadExpressions(expressions)) return true;
+      if (expressions.size() > shown) Panel()->SetExpressions(expressions);
+      const OwnedHandle watches = WriteWatchList(expressions);
       WritePrefResourceHandle(kLayoutType, id, stored.get(), kStructurePreferences);
       WritePrefResourceHandle(kExpressionsType, id, watches.get(), kStructurePreferences);
       return true;

@@ -188,29 +188,54 @@ void ABreakManager::Reset() {
   fBreaks.clear();
   fCatches.clear();
   fMoved.clear();
-  fStoredBreaks.bytes.clear();
-  fStoredCatches.bytes.clear();
+  for (StoredList* list : {&fStoredBreaks, &fStoredCatches}) {
+    list->bytes.clear();
+    list->isRead = true;
+  }
   NoteChange();
   fSavedChanges = fChanges;
+}
+
+void ABreakManager::Read(StoredList& list, VStreamableObject& content) const {
+  const int32_t unread = CountUnreadPreferences();
+  const OwnedHandle stored = ReadPrefResourceHandle(list.type, fUser, kStructurePreferences);
+  list.isRead = CountUnreadPreferences() == unread;
+  if (!stored) return;
+  list.bytes.assign(*stored, static_cast<size_t>(GetHandleSize(stored.get())));
+  content.LoadFromHandleVIT(stored.get());
 }
 
 void ABreakManager::Load() {
   Reset();
   fUser = GetCurrentUserId();
-  const auto read = [this](StoredList& list, VStreamableObject& content) {
-    const OwnedHandle stored = ReadPrefResourceHandle(list.type, fUser, kStructurePreferences);
-    if (!stored) return;
-    list.bytes.assign(*stored, static_cast<size_t>(GetHandleSize(stored.get())));
-    content.LoadFromHandleVIT(stored.get());
-  };
-  ABreakDescArray breaks(fBreaks);
-  ACatchDescArray catches(fCatches);
-  read(fStoredBreaks, breaks);
-  read(fStoredCatches, catches);
-  for (const auto& point : fBreaks) point->id = ++fLastId;
-  for (const auto& caught : fCatches) caught->id = ++fLastId;
-  NoteChange();
+  fStoredBreaks.isRead = fStoredCatches.isRead = false;
+  ReadMissing();
   fSavedChanges = fChanges;
+}
+
+// What is stored joins what the user has made since. False: it still can't be read, and must stay.
+bool ABreakManager::ReadMissing() {
+  if (fStoredBreaks.isRead && fStoredCatches.isRead) return true;
+  BreakList breaks;
+  CatchList catches;
+  ABreakDescArray storedBreaks(breaks);
+  ACatchDescArray storedCatches(catches);
+  if (!fStoredBreaks.isRead) Read(fStoredBreaks, storedBreaks);
+  if (!fStoredCatches.isRead) Read(fStoredCatches, storedCatches);
+  for (const auto& point : breaks) {
+    const bool isTaken = std::ranges::any_of(fBreaks, [&](const auto& other) {
+      return other->line == point->line && other->CodeId() == point->CodeId();
+    });
+    if (isTaken) continue;
+    point->id = ++fLastId;
+    fBreaks.push_back(point);
+  }
+  for (const auto& caught : catches) {
+    caught->id = ++fLastId;
+    fCatches.push_back(caught);
+  }
+  NoteChange();
+  return fStoredBreaks.isRead && fStoredCatches.isRead;
 }
 
 bool ABreakManager::Store(StoredList& list, const VStreamableObject& content) const {
@@ -226,7 +251,9 @@ bool ABreakManager::Store(StoredList& list, const VStreamableObject& content) co
 
 void ABreakManager::SaveIfChanged(bool triesAgain) {
   if (fSavedChanges == fChanges || (fTriedChanges == fChanges && !triesAgain)) return;
+  const bool isWhole = ReadMissing();
   const uint32_t changes = fTriedChanges = fChanges;
+  if (!isWhole) return;
   const bool areBreaksStored = Store(fStoredBreaks, ABreakDescArray(fBreaks));
   if (Store(fStoredCatches, ACatchDescArray(fCatches)) && areBreaksStored) fSavedChanges = changes;
 }

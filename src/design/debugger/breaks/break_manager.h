@@ -71,11 +71,14 @@ class ABreakManager {
  private:
   struct StoredList {
     ResType type;
-    std::string bytes;  // as they were stored last
+    std::string bytes;   // as they were stored last
+    bool isRead = true;  // false: the server didn't tell what is stored
   };
 
   bool Insert(std::unique_ptr<ABreakDesc> added);
   void NoteLines();
+  void Read(StoredList& list, VStreamableObject& content) const;
+  bool ReadMissing();
   bool Store(StoredList& list, const VStreamableObject& content) const;
 
   BreakList fBreaks;

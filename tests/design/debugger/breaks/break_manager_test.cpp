@@ -1,11 +1,13 @@
 #include "design/debugger/breaks/break_manager.h"
 
+#include <map>
 #include <random>
 
 #include "design/debugger/breaks/followed_lines.h"
 #include "lang/interp/run/line_watch.h"
 #include "tests/lang/interp/run/test_methods.h"
 #include "tests/support/damage.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 namespace {
@@ -153,6 +155,37 @@ TEST(FollowedLinesTest, SayWhereEachLineHasGone) {
   };
   for (const auto& [now, places] : cases)
     EXPECT_EQ(LinesAfterChange(before, now), places) << testing::PrintToString(now);
+}
+
+// Neither they nor what was made meanwhile is lost.
+TEST_F(BreakManagerTest, WaitsForStoredOnesThatCannotBeRead) {
+  static std::map<ResType, OwnedHandle> stored;
+  static bool isRefused = false;
+  static const auto getOther = gStructure.GetResource;
+  gStructure.IsOpen = [] { return true; };
+  gStructure.ReadingError = [] { return isRefused ? OSErr{-10605} : OSErr{0}; };
+  gStructure.GetResource = [](ResType type, int16_t id) -> Handle {
+    if (type != "brkp"_4 && type != "atbl"_4) return getOther(type, id);
+    return isRefused || !stored.contains(type) ? nullptr : stored[type].get();
+  };
+  gStructure.PutResource = [](ResType type, int16_t, std::string_view bytes) -> OSErr {
+    stored[type] = OwnedHandle(NewHandleOf(bytes.data(), bytes.size()));
+    return 0;
+  };
+  breaks.Load();
+  breaks.AddBreakPoint(code, 4);
+  breaks.AddCatch(MakeCatchFromText("n"));
+  breaks.SaveIfChanged();
+  isRefused = true;
+  breaks.Load();
+  EXPECT_TRUE(breaks.BreakPoints().empty());
+  breaks.AddBreakPoint(code, 2);
+  breaks.SaveIfChanged();
+  isRefused = false;
+  breaks.SaveIfChanged(true);
+  breaks.Load();
+  EXPECT_EQ(breaks.BreakPoints().size(), 2u);
+  EXPECT_EQ(breaks.Catches().size(), 1u);
 }
 
 }  // namespace
