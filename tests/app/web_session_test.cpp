@@ -533,6 +533,35 @@ TEST_F(WebSessionTest, BeginsWithTheMenusOfTheDatabase) {
   });
 }
 
+// The item that he has seen may stand for another method by now.
+TEST_F(WebSessionTest, MenusThatADesignerHasChangedShowAgain) {
+  std::ofstream(TestHomeFolder() + "/other.txt") << "Send HTML text(\"other\")\n";
+  std::string text =
+      Sample("resource 'wcgi' -101 hex 00000000\nmethod \"Other\" from other.txt\n");
+  text.replace(text.find("\"index.shtml\""), 13, "\"\"");
+  const ServerProcess server(text);
+  Serve(server, [&](pid_t) {
+    const WebReply menus = Open("/");
+    ExpectCleanRun(server, R"steps(
+      wait "Companies: 120 of 120"
+      menu 1702 1
+      wait "Explorer"
+      menu 162 3
+      wait "Toolkit: Menus"
+      click obj "lCurMBar4" "Count"
+      click obj "vProc9"
+      key cmd+a
+      type "Other"
+      key tab
+      idle 20
+      key cmd+q
+    )steps");
+    const WebReply changed = Get(fPort, Link(menus, "Href=\"", "/Zvmenu/"));
+    ASSERT_NE(changed.body.find(">Count</A>"), changed.body.npos) << changed.body;
+    EXPECT_EQ(Get(fPort, Link(changed, "Href=\"", "/Zvmenu/")).body, "other");
+  });
+}
+
 TEST_F(WebSessionTest, SearchesForWhatTheVisitorChooses) {
   std::ofstream(TestHomeFolder() + "/find.txt")
       << "Query editor([Companies])\nSend HTML text(Number to text(Records in "

@@ -129,18 +129,28 @@ Counted<UserMenuBar> LoadBarOfSession() {
   return UserMenuBar::Load(MenuBarOfSession(), error);
 }
 
+std::string MethodsOf(const UserMenuBar& bar) {
+  std::string methods;
+  for (const auto& menu : bar.Menus())
+    for (const MenuItemRecord& item : menu->Items())
+      methods.append(item.method.View()).append(1, '\n');
+  return methods;
+}
+
 // Empty: there are no menus.
 std::string WriteMenuPage(WebSession& session) {
   const Counted<UserMenuBar> bar = LoadBarOfSession();
   if (!bar || bar->Menus().empty()) return {};
   ++session.stamp;
+  session.menuMethods = MethodsOf(*bar);
   return MenuPage(*bar, session).Write();
 }
 
-// Empty: the visitor may not choose it, or there is none.
+// Empty: the visitor may not choose it, or a designer has changed the menus since he has seen them.
 std::string FindMethodOfItem(int32_t barNumber, int32_t menuNumber, int32_t item) {
   const Counted<UserMenuBar> bar = LoadBarOfSession();
-  if (!bar || barNumber != bar->Number() || menuNumber < 1 || menuNumber > std::ssize(bar->Menus()))
+  if (!bar || barNumber != bar->Number() || MethodsOf(*bar) != CurrentWebSession()->menuMethods ||
+      menuNumber < 1 || menuNumber > std::ssize(bar->Menus()))
     return {};
   const UserMenu& menu = *bar->Menus()[static_cast<size_t>(menuNumber - 1)];
   if (item < 1 || item > std::ssize(menu.Items()) || !IsActive(menu, static_cast<int16_t>(item)))

@@ -47,6 +47,7 @@ class WebSession {
   std::vector<int16_t> lentTables;   // whose current records are free for others until he comes
   bool hasLostForm = false;  // it has ended while one was open, whose page may still be sent
   int32_t firstRecord = 0;   // of a selection, on the page that shows it
+  std::string menuMethods;   // behind the items of the page of menus, as they stood there
   int32_t listPage = 0;      // the stamp of the last page with a list
   // The same, while a record shows that was opened there and in which nothing was entered: the
   // visitor may go back and open another one. 0: he can't.
