@@ -150,13 +150,15 @@ int32_t VFile::ReplaceData(std::string_view bytes, bool isPrivate) {
   if (const int32_t error = GetFSSpec(place)) return error;
   const PStr<63> name = PView(place.name);
   if (name.IsEmpty()) return kFileNoPlace;
-  return FileErrorFromOSError(ReplaceFork({.volume = place.vRefNum,
-                                           .folder = place.parID,
-                                           .path = name,
-                                           .type = fKind.type,
-                                           .creator = fKind.creator,
-                                           .isPrivate = isPrivate},
-                                          bytes));
+  const OSErr error = ReplaceFork({.volume = place.vRefNum,
+                                   .folder = place.parID,
+                                   .path = name,
+                                   .type = fKind.type,
+                                   .creator = fKind.creator,
+                                   .isPrivate = isPrivate},
+                                  bytes);
+  fItem.Refresh();  // it may be there only now
+  return FileErrorFromOSError(error);
 }
 
 int32_t VFile::Delete() {

@@ -264,6 +264,8 @@ TEST_F(Files, KeepTheirDataWhenTheDiskIsFull) {
     EXPECT_EQ(Read(name.c_str()), wasThere ? "old" : "");
     EXPECT_EQ(IsOnDisk(name.c_str()), wasThere);
     EXPECT_EQ(file.ReplaceData(longer, true), 0);
+    FSRef known;
+    EXPECT_TRUE(file.GetFSRef(known));
     EXPECT_TRUE(Read(name.c_str()) == longer);
     EXPECT_EQ(std::filesystem::status(fDisk + "/" + name).permissions(),
               std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
