@@ -134,6 +134,9 @@ bool TakeRow(DialogContext& dialog, const DialogRow<Edited>& row, Edited& edited
                  : row.isReal ? GetDialogRealVariable(dialog, row.variable)
                               : static_cast<double>(GetDialogNumVariable(dialog, row.variable));
   const double now = row.get(edited);
+  PStr<80> shown;  // with fewer digits
+  FormatReal(now, shown);
+  if (typed && row.isReal && value == ParseReal(shown)) return false;
   if (!row.codes.empty()) {
     const auto item = static_cast<size_t>(value);
     if (value < 1 || item > row.codes.size()) return false;

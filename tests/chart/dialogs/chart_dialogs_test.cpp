@@ -183,6 +183,24 @@ TEST_F(ChartDialogsTest, WorkValuesOutAgain) {
   EXPECT_TRUE(Settings().scale.autoMinimum);
 }
 
+// A minimum of three tenths has more digits than the dialog shows.
+TEST_F(ChartDialogsTest, LeaveWhatTheyShowWithFewerDigits) {
+  ShowChart(kLineChart);
+  {
+    ChartChange change(Page(), ChartUndoKind::kChart);
+    ChartRecord& chart = *change.Edit(size_t{0}).EditChart();
+    ChartData data = chart.Data();
+    for (ChartSeries& series : data.series) series.values = ChartValueList::Of({0.35, 0.8, 1.2});
+    ASSERT_EQ(chart.SetData(std::move(data)), kChartOk);
+  }
+  Page().MarkSaved();
+  ASSERT_NEAR(Settings().scale.minimum, 0.3, 1e-9);
+  ASSERT_NE(Settings().scale.minimum, 0.3);
+  Play(kFirstAxisCommand + 1, "click obj \"vOK\"\n");
+  EXPECT_TRUE(Settings().scale.autoMinimum);
+  EXPECT_FALSE(Page().IsChanged());
+}
+
 TEST_F(ChartDialogsTest, TurnTitlesWithTheirAxes) {
   ShowChart(kColumnChart);
   const auto direction = [this](ChartAxisNumber axis) {
