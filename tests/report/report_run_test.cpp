@@ -200,13 +200,30 @@ TEST_F(ReportRunTest, ChartsNameRelatedFieldsAndCountRecords) {
   report.SetSortOrder({-1});
   EXPECT_EQ(ChartOf(report), "Rio|Oslo||\nName: 2|1|1|");
 
-  EXPECT_FALSE(ChartOfReport(ReportOf(kFirms, {"[Firms]Name", "[Firms]Size"}, {1})).copied);
+  EXPECT_FALSE(ChartOfReport(ReportOf(kFirms, {"[Firms]Name", "[Firms]Size"}, {1}))->copied);
 
   report = ReportOf(kFirms, {"[Firms]Active"}, {1});
   ChartRecord chart;
-  EXPECT_EQ(BuildChart(ChartOfReport(report), {0, 0, 300, 400}, chart), kTooFewSeries);
+  EXPECT_EQ(BuildChart(*ChartOfReport(report), {0, 0, 300, 400}, chart), kTooFewSeries);
   report.columns[0].cells[0].statistics = kQRCount;
   EXPECT_EQ(ChartOf(report), "False|True|\nActive: 1|2|") << "in the group's own column";
+}
+
+// Whichever read fails: no sums in place of what the report tells.
+TEST_F(ReportRunTest, ChartsOfUnreadRecordsShowNothing) {
+  CQR_Document report = ReportOf(kFirms, {"[Firms]Since", "[Firms]Size"}, {1});
+  report.columns[1].cells[0].statistics = kQRAverage;
+  const std::string right = ChartOf(report);
+  ASSERT_EQ(right, "12/31/99|02/03/01|\nSize: 0|153.5|");
+  int refused = 0;
+  for (int served = 0; served < 10; ++served) {
+    fServer.Refuse("91 -10605 " + std::to_string(served) + " 1");
+    const std::string chart = ChartOf(report);
+    const bool isRefused = chart.starts_with("error");
+    refused += isRefused;
+    EXPECT_TRUE(isRefused || chart == right) << served << ": " << chart;
+  }
+  EXPECT_GT(refused, 0);
 }
 
 TEST_F(ReportRunTest, ChartsSumFormulasAndTimes) {

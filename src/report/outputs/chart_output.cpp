@@ -118,12 +118,12 @@ void SortForGrid(std::vector<Row>& rows) {
 }
 
 // A row for each different name, or for each record, in the order of the records. The names are
-// the first columns; each of the others has one of the `statistics`. Empty: there are no records,
-// or they didn't come, which has been reported.
-std::vector<Row> ReadRows(int16_t table, const std::vector<const QRColumn*>& columns,
-                          size_t nameColumns, bool isGrouped) {
+// the first columns; each of the others has one of the `statistics`. Nothing: they didn't come,
+// which has been reported.
+std::optional<std::vector<Row>> ReadRows(int16_t table, const std::vector<const QRColumn*>& columns,
+                                         size_t nameColumns, bool isGrouped) {
   TableState* state = StateOfTable(table);
-  if (!state) return {};
+  if (!state) return std::nullopt;
   std::vector<QRSource> sources;
   for (const QRColumn* column : columns) sources.push_back(column->source);
   std::vector<Row> read;
@@ -141,7 +141,7 @@ std::vector<Row> ReadRows(int16_t table, const std::vector<const QRColumn*>& col
     for (size_t i = nameColumns; i < columns.size(); ++i)
       read[place].values[i - nameColumns].Add(rows.Value(i));
   }
-  if (rows.HasFailed()) return {};
+  if (rows.HasFailed()) return std::nullopt;
   return read;
 }
 
@@ -171,7 +171,7 @@ CopiedTable TableOf(const std::vector<Row>& rows, const std::vector<const QRColu
 }
 
 // Blocks: its rows are the categories, its columns the series.
-ChartChoice ChartOfCrossTable(const CQR_Document& report) {
+std::optional<ChartChoice> ChartOfCrossTable(const CQR_Document& report) {
   constexpr size_t kColumns = 0, kRows = 1, kData = 2;
   const std::vector<const QRColumn*> columns{&report.columns[kRows], &report.columns[kColumns],
                                              &report.columns[kData]};
@@ -181,9 +181,10 @@ ChartChoice ChartOfCrossTable(const CQR_Document& report) {
   for (const QRColumn* column : columns) chosen.push_back(ChartColumnOf(report, *column));
   const bool isOfRecords = statistic == kQRSum && std::ranges::all_of(chosen, &ChartColumn::field);
   if (!isOfRecords) {
-    std::vector<Row> rows = ReadRows(report.table, columns, 2, true);
-    SortForGrid(rows);
-    choice.copied = TableOf(rows, columns, {statistic});
+    std::optional<std::vector<Row>> rows = ReadRows(report.table, columns, 2, true);
+    if (!rows) return std::nullopt;
+    SortForGrid(*rows);
+    choice.copied = TableOf(*rows, columns, {statistic});
   }
   if (choice.copied) chosen = {{.field = 1}, {.field = 2}, {.field = 3}};
   choice.categories = chosen[0];
@@ -194,7 +195,7 @@ ChartChoice ChartOfCrossTable(const CQR_Document& report) {
 
 }  // namespace
 
-ChartChoice ChartOfReport(const CQR_Document& report) {
+std::optional<ChartChoice> ChartOfReport(const CQR_Document& report) {
   if (report.kind == CQR_Document::kCrossTable) return ChartOfCrossTable(report);
   const std::vector<const QRColumn*> columns = ColumnsOf(report);
   ChartChoice choice{.table = report.table};
@@ -209,9 +210,11 @@ ChartChoice ChartOfReport(const CQR_Document& report) {
   const bool isOfRecords =
       chosen.front().field != 0 && std::ranges::all_of(columns, isField) &&
       std::ranges::all_of(statistics, [](QRStatistic one) { return one == kQRSum; });
-  if (!isOfRecords)
-    choice.copied =
-        TableOf(ReadRows(report.table, columns, 1, choice.groupCategories), columns, statistics);
+  if (!isOfRecords) {
+    const auto rows = ReadRows(report.table, columns, 1, choice.groupCategories);
+    if (!rows) return std::nullopt;
+    choice.copied = TableOf(*rows, columns, statistics);
+  }
   for (size_t i = 0; choice.copied && i < chosen.size(); ++i)
     chosen[i] = {.field = static_cast<int16_t>(i + 1)};
   choice.categories = chosen.front();
@@ -220,8 +223,10 @@ ChartChoice ChartOfReport(const CQR_Document& report) {
 }
 
 bool CQR_ChartOutput::Begin(const QRTable& table) {
+  const std::optional<ChartChoice> choice = ChartOfReport(*table.report);
+  if (!choice) return false;
   ChartRecord built;
-  fError = BuildChartForNewPage(ChartOfReport(*table.report), built);
+  fError = BuildChartForNewPage(*choice, built);
   if (fError == 0) chart = std::move(built);
   return false;
 }

@@ -12,8 +12,8 @@ namespace zv {
 
 // Sums of fields by a field of the table make a chart that follows its records. Other categories,
 // formulas, averages and the like are read now. Of a list the categories stand in the order of the
-// selection.
-ChartChoice ChartOfReport(const CQR_Document& report);
+// selection. Nothing: they didn't come, which has been reported.
+std::optional<ChartChoice> ChartOfReport(const CQR_Document& report);
 
 class CQR_ChartOutput final : public CQR_Output {
  public:
