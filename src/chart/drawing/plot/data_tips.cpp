@@ -31,7 +31,7 @@ std::string ValuePart(uint8_t kind, const ChartData& data, const DataTips& tips,
   const bool isPie = kind == kPieChart;
   std::string text;
   if (tips.display != kShareAlone) {
-    text = isPie ? NumberText(CategoryTotal(data, category), tips.format)
+    text = isPie ? NumberText(CategorySum(data, category), tips.format)
                  : ValueText(data.series[series].values, category, tips.format);
     if (tips.display != kBoth) return text;
   }

@@ -12,6 +12,13 @@ double CategoryTotal(const ChartData& data, size_t category) {
   return total;
 }
 
+double CategorySum(const ChartData& data, size_t category) {
+  double sum = 0;
+  for (size_t series = 0; series < data.SeriesCount(); ++series)
+    sum += data.Value(category, series);
+  return sum;
+}
+
 double ChartTotal(const ChartData& data) {
   double total = 0;
   for (size_t category = 0; category < data.CategoryCount(); ++category)
@@ -25,7 +32,7 @@ std::string ValueLabelText(const ChartLayout& layout, size_t category, size_t se
   const uint8_t content = labels.content;
   std::string text;
   if (content == kValueContent || content == kValueAndPercentContent) {
-    text = isSum ? NumberText(CategoryTotal(data, category), labels.format)
+    text = isSum ? NumberText(CategorySum(data, category), labels.format)
                  : ValueText(data.series[series].values, category, labels.format);
   } else if (content != kPercentContent) {
     text = ValueText(data.categories, category, labels.format);

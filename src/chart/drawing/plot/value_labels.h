@@ -11,6 +11,8 @@ namespace zv {
 // The absolute values of all series in a category, or of the whole chart: what is 100 per cent.
 double CategoryTotal(const ChartData& data, size_t category);
 double ChartTotal(const ChartData& data);
+// What the series of a category come to, with their signs.
+double CategorySum(const ChartData& data, size_t category);
 
 // What the label of a value says; of pies, where `isSum`, of all series in the category.
 std::string ValueLabelText(const ChartLayout& layout, size_t category, size_t series, bool isSum);
