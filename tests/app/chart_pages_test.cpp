@@ -31,6 +31,18 @@ class ChartPagesTest : public testing::Test {
   static void Write(const std::string& name, std::string_view text) {
     std::ofstream(TestHomeFolder() + "/" + name) << text;
   }
+  static std::string PrintIntoFolder() {
+    const std::string folder = TestHomeFolder() + "/printed";
+    std::filesystem::create_directories(folder);
+    setenv("ZV_PRINT_DIR", folder.c_str(), true);
+    return folder;
+  }
+  static void WriteSheetOfPlan() {
+    Write("sheet.form",
+          "form \"Sheet\"\n"
+          "markers header 0 detail 340 break 340 footer 340\n"
+          "area Plan at 10,10 500x300 format=\"_Chart Page\"\n");
+  }
   static void WriteForms() {
     Write("plans.csv", "Title,Remark\nFirst,one\nSecond,two\n");
     Write("list.form",
@@ -457,9 +469,7 @@ key cmd+q
 
 // The records are searched in the dialog; lists and the page are as before afterwards.
 TEST_F(ChartPagesTest, PrintASheetForEachRecord) {
-  const std::string folder = TestHomeFolder() + "/sheets";
-  std::filesystem::create_directories(folder);
-  setenv("ZV_PRINT_DIR", folder.c_str(), true);
+  const std::string folder = PrintIntoFolder();
   const SampleServer server;
   ExpectCleanRun(server, R"(
 wait "Companies: 120 of 120"
@@ -547,9 +557,7 @@ key cmd+q
 
 // What was saved with the page is what the records were then.
 TEST_F(ChartPagesTest, PrintTheRecordsAsTheyAreNow) {
-  const std::string folder = TestHomeFolder() + "/printed";
-  std::filesystem::create_directories(folder);
-  setenv("ZV_PRINT_DIR", folder.c_str(), true);
+  const std::string folder = PrintIntoFolder();
   Write("plans.csv", "Title,Amount\nFirst,10\nSecond,20\n");
   Write("list.form",
         "form \"List\"\nmarkers header 0 detail 20 break 20 footer 20\n"
@@ -561,10 +569,7 @@ TEST_F(ChartPagesTest, PrintTheRecordsAsTheyAreNow) {
         "area Plan at 10,40 600x300 format=\"_Chart Page\" tab\n"
         "button bCancel \"Cancel\" at 10,380 80x20 action=cancel\n"
         "default bOK \"OK\" at 100,380 80x20 action=accept\n");
-  Write("sheet.form",
-        "form \"Sheet\"\n"
-        "markers header 0 detail 340 break 340 footer 340\n"
-        "area Plan at 10,10 500x300 format=\"_Chart Page\"\n");
+  WriteSheetOfPlan();
   const ServerProcess server(R"(
 database "Pages"
 table 1 "Plans"
@@ -610,6 +615,86 @@ key cmd+q
 )");
   EXPECT_NE(OutputOf("pdftotext -layout " + folder + "/job-001.pdf -").find("700"),
             std::string::npos);
+}
+
+// The related records of one firm aren't those of the next, nor what a method has looked at before
+// it selected others.
+TEST_F(ChartPagesTest, ShowWhatIsRelatedToEachRecord) {
+  const std::string folder = PrintIntoFolder();
+  Write("firms.csv", "ID,Name\n1,First\n2,Second\n3,Third\n4,Fourth\n");
+  Write("orders.csv", "Firm,Item,Amount\n1,Lamps,4\n2,Chairs,5\n2,Paper,6\n4,Tools,7\n4,Desks,8\n");
+  Write("list.form",
+        "form \"List\"\nmarkers header 0 detail 20 break 20 footer 20\n"
+        "field Name at 2,1 100x18\n");
+  Write("entry.form",
+        "form \"Entry\"\n"
+        "field Name at 10,10 200x20\n"
+        "area Plan at 10,40 600x300 format=\"_Chart Page\" tab\n"
+        "button bCancel \"Cancel\" at 10,380 80x20 action=cancel\n"
+        "button bNext \"Next\" at 200,380 80x20 action=3\n"
+        "method <<\n"
+        "If ((Form event=1) & ([Firms]ID=4))\n"
+        "$count:=Count chart objects(Plan;-1)\n"
+        "Query([Orders];[Orders]Item;=;\"Desks\")\n"
+        "End if\n"
+        ">>\n");
+  WriteSheetOfPlan();
+  const ServerProcess server(R"(
+database "Pages"
+table 1 "Firms"
+  field 1 "ID" longint unique
+  field 2 "Name" alpha 20
+table 2 "Orders"
+  field 1 "Firm" longint -> 1.1 auto-one auto-many
+  field 2 "Item" alpha 20
+  field 3 "Amount" longint
+form 1 "Entry" input from entry.form
+form 1 "List" output from list.form
+form 1 "Sheet" paper from sheet.form
+user 1 "Designer"
+user 2 "Administrator"
+data 1 from firms.csv
+data 2 from orders.csv
+)");
+  constexpr char kPrint[] = "idle 10\npopup \"Print…\"\nclick obj \"Plan\" \"menu1\"\nidle 35\n";
+  std::string script = R"(
+wait "Firms"
+click obj "Name" 1 x2
+wait "Entry for"
+popup "New Chart…"
+click obj "Plan" "menu4"
+wait "New Chart"
+click obj "vListT" "Orders"
+click obj "vListF" "Item" x2
+click obj "vListF" "Amount" x2
+key return
+gone "New Chart"
+popup "Save for All Records"
+click obj "Plan" "menu1"
+)";
+  script += kPrint;
+  for (int i = 0; i < 3; ++i) script += std::string("click obj \"bNext\"\n") + kPrint;
+  script += R"(
+click obj "bCancel"
+wait "Firms"
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Sheet"
+key return
+gone "Choose a Form"
+wait "Firms"
+key cmd+q
+)";
+  ExpectCleanRun(server, script);
+  const auto wordsOf = [&](int job) {
+    return OutputOf("pdftotext -layout " + folder + "/job-00" + std::to_string(job) +
+                    ".pdf - | tr -cs A-Za-z ' ' | sed 's/^ //'");
+  };
+  EXPECT_EQ(wordsOf(1), "Lamps ");
+  EXPECT_EQ(wordsOf(2), "Chairs Paper ");
+  EXPECT_EQ(wordsOf(3), "No records ");
+  EXPECT_EQ(wordsOf(4), "Desks ");
+  EXPECT_EQ(wordsOf(5), "Lamps Chairs Paper No records Tools Desks ");
 }
 
 // The form closes in any case, so the page is saved for all records, or given up on purpose.
@@ -771,9 +856,7 @@ click obj "vDiscard"
 
 // Print and Close mean the page in front, not the list behind it.
 TEST_F(ChartPagesTest, TakeTheKeysOfTheirMenus) {
-  const std::string folder = TestHomeFolder() + "/sheets";
-  std::filesystem::create_directories(folder);
-  setenv("ZV_PRINT_DIR", folder.c_str(), true);
+  const std::string folder = PrintIntoFolder();
   const SampleServer server;
   ExpectCleanRun(server, R"(
 wait "Companies"

@@ -5,6 +5,9 @@
 #include <vector>
 
 #include "chart/building/chart_source.h"
+#include "chart/building/creation_dialog.h"
+#include "resources/charts/building.h"
+#include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 
@@ -21,7 +24,11 @@ void UpdateCharts(ChartDocument& page) {
     const bool isNew = ChangeObject(*copy, [&](ChartObject& part) {
       if (isFixed(part)) return false;
       ChartRecord chart = *part.GetChart();
-      if (UpdateFromRecords(chart) != kChartOk) return false;
+      const ChartError error = UpdateFromRecords(chart);
+      if (error == kNoRecordsForChart)
+        chart.ShowInstead(TextOf(kNothingInChartText));
+      else if (error != kChartOk)
+        chart.ShowInstead(std::string(TextOfChartError(error).View()));
       *part.EditChart() = std::move(chart);
       return true;
     });

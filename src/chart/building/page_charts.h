@@ -5,8 +5,8 @@
 
 namespace zv {
 
-// They show the records as they are now, without a question. Those whose records can't be read stay
-// as they are, and the page doesn't count as changed.
+// They show the records as they are now, without a question; where there are none, or they can't be
+// read, the chart says so. The page doesn't count as changed.
 void UpdateCharts(ChartDocument& page);
 
 }  // namespace zv

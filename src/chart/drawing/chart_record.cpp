@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <utility>
 
 #include "chart/drawing/chart_palette.h"
@@ -119,12 +120,7 @@ ChartError ChartRecord::SetKind(uint8_t kind) {
     drawing->BeginStyle(style);
   }
   // A slice isn't called what its series was.
-  const auto namesOf = [this](const ChartKind& one) {
-    std::vector<std::string> names;
-    for (size_t i = 0; i < one.LegendCount(*fData); ++i) names.push_back(one.LegendName(*fData, i));
-    return names;
-  };
-  if (namesOf(before) != namesOf(*drawing))
+  if (NamesOfData(before) != NamesOfData(*drawing))
     for (LegendEntry& entry : settings.legend.entries) entry.isOwnText = false;
   if (fKind <= kPlainLineChart) SetLying(settings, false);  // new ones stand
   fKind = kind;
@@ -142,10 +138,29 @@ ChartError ChartRecord::SetData(ChartData data) {
     settings.scale = {};
     settings.scale.kind = scaleKind;
   }
+  const std::vector<std::string> before = NamesOfData(KindIn(fKind));
+  std::map<std::string, LegendEntry> ownTexts;
+  for (size_t i = 0; i < std::min(before.size(), settings.legend.entries.size()); ++i)
+    if (const LegendEntry& entry = settings.legend.entries[i]; entry.isOwnText)
+      ownTexts.try_emplace(before[i], entry);
   fData = std::make_shared<const ChartData>(std::move(data));
+  fInstead.clear();
   FitLists();
+  // What the user has named otherwise keeps that name at its next place, and nothing else gets it.
+  const std::vector<std::string> names = NamesOfData(KindIn(fKind));
+  for (size_t i = 0; i < names.size(); ++i) {
+    if (i < before.size() && before[i] == names[i]) continue;
+    const auto own = ownTexts.find(names[i]);
+    settings.legend.entries[i] = own != ownTexts.end() ? own->second : LegendEntry{names[i]};
+  }
   Layout();
   return kChartOk;
+}
+
+std::vector<std::string> ChartRecord::NamesOfData(const ChartKind& kind) const {
+  std::vector<std::string> names;
+  for (size_t i = 0; i < kind.LegendCount(*fData); ++i) names.push_back(kind.LegendName(*fData, i));
+  return names;
 }
 
 // Settings and styles are there already.
@@ -231,6 +246,25 @@ void ChartRecord::SetKindOptions(const std::vector<int32_t>& values) {
   Layout();
 }
 
+namespace {
+
+// As large as the chart.
+std::shared_ptr<const ChartPlan> PlanOfText(std::string text, const FontRecord& font,
+                                            const ChartPlan& chart) {
+  const StMeasuring measuring;
+  const Rect& bounds = chart.bounds;
+  auto plan = std::make_shared<ChartPlan>();
+  plan->plot = chart.plot;
+  plan->bounds = bounds;
+  ChartText shown = LayText(std::move(text), font, kWrappedText, bounds.right - bounds.left);
+  shown.MoveTo((bounds.left + bounds.right - shown.Width()) / 2.0,
+               (bounds.top + bounds.bottom - shown.Height()) / 2.0);
+  plan->AddText({}, std::move(shown));
+  return plan;
+}
+
+}  // namespace
+
 void ChartRecord::Layout() {
   CheckLabels();
   const ChartKind& kind = KindIn(fKind);
@@ -247,6 +281,13 @@ void ChartRecord::Layout() {
   fPlan = LayOutChart(kind, *fData, fFrame, settings, IsInSpace(), size);
   fPlotWidth = static_cast<int16_t>(size.width);
   fPlotHeight = static_cast<int16_t>(size.height);
+  if (!fInstead.empty())
+    fPlan = PlanOfText(fInstead, settings.axes[kCategoryAxis].labels.font, *fPlan);
+}
+
+void ChartRecord::ShowInstead(std::string text) {
+  fInstead = std::move(text);
+  Layout();
 }
 
 // --- Styles ---

@@ -89,6 +89,7 @@ struct ChartSource {
 };
 
 struct ChartPlan;  // where everything lies
+class ChartKind;
 
 class ChartRecord {
  public:
@@ -129,6 +130,9 @@ class ChartRecord {
   ChartError SetData(ChartData data);
   void SetFrame(const Rect& frame);
   void Layout();
+  // A text in place of its values, when they would be those of other records. SetData ends it;
+  // data, styles and what is stored stay.
+  void ShowInstead(std::string text);
 
   Rect Bounds() const;  // of all that it draws; the top left is 0, 0
 
@@ -152,6 +156,7 @@ class ChartRecord {
   void BeginKind();
   ChartError TakeStoredData(ChartData data);
   void FitLists();  // after a change of kind or data
+  std::vector<std::string> NamesOfData(const ChartKind& kind) const;  // in legends
   uint8_t UsualNames() const;
   void CheckLabels();
   bool PullSlice(Point from, Point to);
@@ -161,6 +166,7 @@ class ChartRecord {
   Rect fFrame{};
   int16_t fPlotWidth = 100, fPlotHeight = 100;
   uint8_t fUsualNames = 0;  // at the last layout
+  std::string fInstead;
   std::shared_ptr<const ChartPlan> fPlan;
 };
 

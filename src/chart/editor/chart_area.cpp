@@ -21,6 +21,7 @@
 #include "chart/editor/view/page_button.h"
 #include "chart/editor/view/page_ruler.h"
 #include "chart/editor/view/tool_strip.h"
+#include "data/records/table_state.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/charts/pages.h"
@@ -203,6 +204,7 @@ void ChartArea::PropagateState(bool busy) {
   NoteView();
   if (fCorners && !fCorners->IsOnPage()) fCorners.reset();
   if (!UpdateOldCharts()) return;
+  fHasOldCharts = false;
   fTips.Idle();
   if (self && fUnread != 0) TellUnreadPage(std::exchange(fUnread, 0));
 }
@@ -232,8 +234,11 @@ void ChartArea::DoEditCommand(EditCommand command) {
   if (fText) return fText->DoEditCommand(command);
   fCorners.reset();
   switch (command) {
-    case kEditUndo: fDocument->GetSteps().Undo(); break;
-    case kEditRedo: fDocument->GetSteps().Redo(); break;
+    case kEditUndo:
+    case kEditRedo:
+      command == kEditUndo ? fDocument->GetSteps().Undo() : fDocument->GetSteps().Redo();
+      ExpectOtherRecords();
+      break;
     case kEditCut: CutSelection(*fDocument); break;
     case kEditCopy: CopySelection(*fDocument); break;
     case kEditPaste:
@@ -288,14 +293,42 @@ void ChartArea::BeginPage() {
     return MakePlain();
   }
   if (GetOwner() || (IsOwnWindow() && !IsChartWindowForCaller() && TakeUnsavedPage(*this))) return;
-  fHasOldCharts = !IsOwnWindow() && LoadAreaPage(*fDocument, fStart.name, usesServerFiles[1]);
+  isStoredForAll = fHasOldCharts =
+      !IsOwnWindow() && LoadAreaPage(*fDocument, fStart.name, usesServerFiles[1]);
   if (!fHasOldCharts && gDefault != 0) BeginAnew();
 }
 
+namespace {
+
+// Another number: other records have been selected in tables that the charts show.
+int64_t CountSelections(const ChartDocument& page) {
+  int64_t count = 0;
+  ForEachObject(page.GetObjects(), [&](const ChartObject& object) {
+    const int16_t table = object.GetChart() ? object.GetChart()->source.table : int16_t{0};
+    if (const TableState* state = StateOfTable(table)) count += state->selectionChanges;
+    return true;
+  });
+  return count;
+}
+
+}  // namespace
+
+// The form's method may select others after its first look, until the page shows.
 bool ChartArea::UpdateOldCharts() {
+  if (!fHasOldCharts || fChartsAreOf == CountSelections(*fDocument)) return true;
   const FrameRef self(this);
-  if (std::exchange(fHasOldCharts, false)) gChartMenus.updateCharts(*fDocument);
-  return self.get() != nullptr;
+  fHasOldCharts = false;  // formulas may look at the page
+  gChartMenus.updateCharts(*fDocument);
+  if (!self) return false;
+  fHasOldCharts = true;
+  fChartsAreOf = CountSelections(*fDocument);
+  return true;
+}
+
+void ChartArea::ExpectOtherRecords() {
+  if (!isStoredForAll) return;
+  fHasOldCharts = true;
+  if (fStart.kind != ChartAreaKind::kPrinted) fChartsAreOf = -1;  // he may have changed values
 }
 
 // What is shown belongs to the record that was current until now: it has been stored with it.
@@ -373,6 +406,7 @@ ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
       return event;
     case kZvAreaRecordChanged:
       LoadRecord();
+      ExpectOtherRecords();  // those related to it
       event.modifiers = 1;
       return event;
     case kZvAreaRecordIsLeft:

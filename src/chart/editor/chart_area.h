@@ -113,6 +113,8 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   }
   // Without a field for its page: whether that is saved on the server, and looked for there first.
   std::array<bool, 2> usesServerFiles{true, true};
+  // The page is one for all records, and its charts follow them.
+  bool isStoredForAll = false;
 
   // An empty page, or what methods have made of page -1. It counts as saved.
   void BeginAnew();
@@ -228,6 +230,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   void UpdateMenus();
   int32_t FrameWidth() const;
   int32_t LayoutStrips();
+  void ExpectOtherRecords();
   void LoadRecord();
   void StoreRecord();
   void LeaveText();
@@ -255,7 +258,8 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   const int16_t fField;
   OwnedHandle fWebPicture;  // until the next one is asked for
   bool fHasOldCharts = false;
-  int16_t fUnread = 0;  // why the record's page can't be read, until the user has heard of it
+  int64_t fChartsAreOf = -1;  // selections that they have been read from
+  int16_t fUnread = 0;        // why the record's page can't be read, until the user has heard of it
   int32_t fLargeWindow = 0;
   std::map<double, VPoint> fCornerAtZoom;
   VPoint fCornerNow;     // since the zoom was changed last: elsewhere, somebody has scrolled

@@ -12,6 +12,7 @@
 #include "data/records/selection.h"
 #include "data/records/selection_order.h"
 #include "data/structure/tables.h"
+#include "forms/model/records/form_lookup.h"
 #include "forms/print/detail_printer.h"
 #include "forms/print/printed_groups.h"
 #include "forms/print/windows_aside.h"
@@ -122,14 +123,16 @@ bool FormPrinter::LoadForm() {
   fPages.forms = {{.form = fForm.get(),
                    .headerHeight = markers.PageHeader().Height(),
                    .reserve = static_cast<int16_t>(markers.Footer().Height() + lowest)}};
-  bool hasSubforms = false;
+  // Subforms show the records of this one, and areas may: charts, for example.
+  bool showsItsRecords = false;
   for (FormObjectRecord& record : fForm->CurrentChain())
-    hasSubforms |= AsSubformRecord(&record) != nullptr;
+    showsItsRecords |= AsSubformRecord(&record) || IsPluginAreaObject(record);
   const bool sortsByOthers =
       std::ranges::any_of(fState.sortCriteria,
                           [](const SortCriterion& criterion) { return criterion.fieldTable != 0; });
   const bool usesOthers = sortsByOthers || MayUseRelatedRecords(*fForm);
-  fFollow = {.manyToOne = usesOthers && MayHaveRelatedRecords(fTable), .oneToMany = hasSubforms};
+  fFollow = {.manyToOne = usesOthers && MayHaveRelatedRecords(fTable),
+             .oneToMany = showsItsRecords};
   return true;
 }
 

@@ -1,5 +1,7 @@
 #include "chart/building/chart_source.h"
 
+#include <set>
+
 #include "chart/building/chart_places.h"
 #include "chart/building/page_charts.h"
 #include "chart/document/chart_change.h"
@@ -92,13 +94,16 @@ TEST_F(ChartSourceTest, ChartsOfAPageAreBroughtUpToDate) {
                 std::make_shared<const ChartObject>(box)});
   page->GroupSelection();
   page->MarkSaved();
-  const auto categories = [&] {
-    size_t count = 0;
+  const auto categories = [&] {  // that show
+    std::set<int32_t> shown;
     ForEachObject(page->GetObjects(), [&](const ChartObject& object) {
-      if (object.GetChart()) count = object.GetChart()->Data().CategoryCount();
+      const ChartRecord* of = object.GetChart();
+      for (int16_t h = 0; of && h < of->Bounds().right; ++h)
+        for (int16_t v = 0; v < of->Bounds().bottom; ++v)
+          if (const auto point = of->PointAt({v, h})) shown.insert(point->category);
       return true;
     });
-    return count;
+    return shown.size();
   };
   ASSERT_EQ(categories(), 3u);
   SelectOneRecord(kFirms, 0);
@@ -107,7 +112,10 @@ TEST_F(ChartSourceTest, ChartsOfAPageAreBroughtUpToDate) {
   EXPECT_FALSE(page->IsChanged());
   State(kFirms).selectionCount = 0;
   UpdateCharts(*page);
-  EXPECT_EQ(categories(), 1u) << "without records they stay as they are";
+  EXPECT_EQ(categories(), 0u) << "these are values of records that aren't selected any more";
+  SelectAllRecords(kFirms);
+  UpdateCharts(*page);
+  EXPECT_EQ(categories(), 3u);
 }
 
 TEST_F(ChartSourceTest, FollowsTheRecords) {

@@ -245,6 +245,25 @@ TEST_F(Charts, NewDataFitTheStyles) {
   EXPECT_EQ(chart.selected, ChartPart());
 }
 
+TEST_F(Charts, OwnNamesStayWithTheirSlices) {
+  const auto dataOf = [](std::vector<std::string> names) {
+    ChartData data = NumbersData({std::vector<double>(names.size(), 5)});
+    data.categories = ChartValueList::Of(std::move(names));
+    return data;
+  };
+  ChartRecord pie = MakeChart(kPieChart, dataOf({"Lamps", "Paper", "Tools"}), 300, 200);
+  const std::vector<LegendEntry>& entries = pie.settings.legend.entries;
+  pie.settings.legend.entries[1] = {"What we write on", true};
+  ASSERT_EQ(pie.SetData(dataOf({"Paper", "Chairs"})), kChartOk);
+  EXPECT_EQ(entries[0].text, "What we write on");
+  EXPECT_EQ(entries[1].text, "Chairs");
+}
+
+TEST_F(Charts, SlicesTellLossesAsSuch) {
+  const ChartRecord pie = MakeChart(kPieChart, NumbersData({{-30, 10}}), 300, 200);
+  EXPECT_EQ(pie.TipText({.category = 1, .series = 1}), "Name 1 : -30");
+}
+
 // --- Stored charts ---
 
 std::string Stored(const ChartRecord& chart, std::endian order = std::endian::big) {

@@ -13,6 +13,7 @@
 #include "lang/values/array_type.h"
 #include "lang/values/array_value.h"
 #include "net/link/language_host.h"
+#include "net/link/process_status.h"
 #include "toolbox/core/int64.h"
 
 namespace zv {
@@ -149,6 +150,7 @@ ChartError ReadFieldValues(int16_t table, const std::vector<int16_t>& fields, si
   ACVCritArray arrays(table, ACVCritArray::kOnlyReads);
   for (const int16_t field : fields) arrays.AddValueEntry({}, 0, field);
   arrays.SelectionToArrays(0, kAll, ACVCritArray::kSilent);
+  if (const int16_t error = DatabaseErrorValue()) return static_cast<ChartError>(error);
   const TableDefinition definition = GetTable(table);
   values.clear();
   for (size_t i = 0; i < fields.size(); ++i) {

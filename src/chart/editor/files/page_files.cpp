@@ -7,7 +7,6 @@
 #include "chart/editor/chart_area.h"
 #include "chart/editor/files/editions.h"
 #include "chart/editor/files/record_pages.h"
-#include "data/records/current_record.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "platform/files/forks.h"
 #include "resources/charts/pages.h"
@@ -193,12 +192,12 @@ int16_t WriteImageFile(const ChartObjectList& objects, const ChosenDocument& fil
 
 PStr<255> TextOfPageError(int16_t error) {
   constexpr int16_t kLastText = 66;
-  constexpr int16_t kNoAccess = -5000, kNoRight = -54;
+  constexpr int16_t kNoAccess = -5000, kNoRight = -54, kFirstServerError = -9000;
   constexpr int16_t kCodes[] = {-37, -33, -34, -48, -39, -45, -43, -38, -59,  -36,
                                 -57, -54, -42, -46, -47, -61, -44, -49, -108, -102};
   if (error >= 1 && error <= kLastText) return GetIndexedString(kPageErrorTexts[error]);
   if (error == kNoAccess) return TextOfPageError(kNoRight);
-  if (error == kAccessRefusedError) return ErrorCodeToText(error);
+  if (error <= kFirstServerError) return ErrorCodeToText(error);
   const auto code = std::ranges::find(kCodes, error);
   if (code != std::end(kCodes)) return GetIndexedString(kPageSystemErrorTexts[code - kCodes + 2]);
   PStr<255> text;

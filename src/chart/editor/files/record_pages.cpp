@@ -276,6 +276,7 @@ void AskToStoreAreaPage(ChartArea& area) {
 
 bool StoreAreaPage(ChartArea& area) {
   area.EndText();
+  const int32_t reference = area.GetReference();
   const std::shared_ptr<ChartDocument> page = area.ShareDocument();
   const auto own = OwnFileOf(area);
   const int16_t error = own ? WritePageFile(*page, *own)
@@ -285,6 +286,7 @@ bool StoreAreaPage(ChartArea& area) {
     return false;
   }
   page->MarkSaved();
+  if (ChartArea* open = ChartArea::Find(reference)) open->isStoredForAll = true;
   ShareEditions(*page);
   return true;
 }
