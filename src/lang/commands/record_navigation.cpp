@@ -60,11 +60,7 @@ void ReduceToRecord(TableState& state) {
 
 // --- The current record ---
 
-// Behind a saved one, the form goes on with the new one.
-void CreateRecord(TableState& state) {
-  if (state.record >= 0 && !state.isModified) ForgetEnteredRecord(state);
-  LoadRecord(kNewRecord, state.table);
-}
+void CreateRecord(TableState& state) { LoadRecord(kNewRecord, state.table); }
 // What others hold, or a sort only looks at, isn't stored.
 void SaveRecord(TableState& state) {
   const bool isOurs = IsOurs(state);

@@ -87,8 +87,10 @@ class EntryRecord {
   [[nodiscard]] bool ValidateOwnTransaction(const std::vector<TableState*>& saved);
 
   TableSet TablesBeingEntered() const;
-  void TakeStep(int32_t record);
+  bool IsNextRecord(const TableState& state, int32_t selections) const;
+  [[nodiscard]] bool MayLeave(TableState& state);
   void NoteShown(const TableState& state);
+  bool ShowsAnother(const TableState& state) const;  // than the current one
   void FollowCurrentRecord(const TableState& state);
   void BeginNewRecord(RecordBuffer& buffer);
 

@@ -1,4 +1,5 @@
 // The record of an entry while methods run, and after them.
+#include <tuple>
 #include <utility>
 
 #include "data/records/current_record.h"
@@ -7,6 +8,8 @@
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
 #include "data/records/selection.h"
+#include "data/records/table_context.h"
+#include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_list.h"
@@ -31,7 +34,6 @@ void LoadRelatedOnes(int16_t table) {
   LoadRecord(kKeepRecord, table, {.oneToMany = true});
 }
 
-// Another one: it was saved. 0: nothing has changed yet.
 uint16_t SerialOf(const TableState& state) {
   return state.buffer ? state.buffer->serial : uint16_t{0};
 }
@@ -63,6 +65,10 @@ void Run(saisierec& entry, const std::function<void()>& methods) {
   if (CurrentStatement() && earlierError != 0) PendingRuntimeError() = earlierError;
 }
 
+bool MayAsk(saisierec& entry) {
+  return !entry.entryDone && entry.window.IsShown() && !gBrowserHost.ShowsForms();
+}
+
 }  // namespace
 
 // Forms mark their tables, but lists and dialogs have no record of their own. Then there is the row
@@ -79,32 +85,48 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   if (!state) return Run(fEntry, methods);
   const uint16_t stored = SerialOfStoredValues(fEntry.GetRecordBuffer());
   const int32_t selections = state->selectionChanges;
-  int32_t step = kNoRecord;
+  bool isStep = false;
   {
     const TableSet tables = TablesBeingEntered();
     const int16_t row = TableOfEnteredRow(fEntry), stored = row != 0 ? row : state->table;
     EnteredRecords own(tables, fEntry.MayModify() && tables.Has(stored) ? stored : int16_t{0});
     Run(fEntry, methods);
-    if (own.WasLeft(state->table) && state->selectionChanges == selections) step = state->record;
+    isStep = own.WasLeft(state->table) && IsNextRecord(*state, selections) &&
+             PushCurrentRecord(state->table);
   }
   // What is as it was before differs from what a method has saved meanwhile.
   if (stored != 0 && SerialOfStoredValues(fEntry.GetRecordBuffer()) != stored)
     fOriginals.Begin(nullptr);
-  if (step >= 0 && fIsTaken && !fEntry.entryDone && fEntry.window.IsShown()) TakeStep(step);
+  if (isStep) MayLeave(*state) ? PopCurrentRecord(state->table) : DropPushedRecord(*state);
+}
+
+// That the form is to go on with. Others were needed for a moment only.
+bool EntryRecord::IsNextRecord(const TableState& state, int32_t selections) const {
+  const bool isStep = fEntry.recordNumber >= 0 && state.record >= 0 &&
+                      state.selectionChanges == selections && MayAsk(fEntry);
+  return fIsTaken && (isStep || state.record == kNewRecord);
 }
 
 // As the user does it with a button of the form's own.
-void EntryRecord::TakeStep(int32_t record) {
-  if (fEntry.recordNumber < 0 || gBrowserHost.ShowsForms()) return;
-  const int16_t table = fEntry.tableNumber;
-  // The method may have saved it before.
-  const bool isChanged = StateOfTable(table)->isModified || AreRelatedRecordsModified(table);
+bool EntryRecord::MayLeave(TableState& state) {
+  const bool isNew = state.record == kNewRecord, isCopy = isNew && state.made == 0;
+  const bool isChanged = isNew ? isCopy || HasUserChanged()
+                               : state.isModified || AreRelatedRecordsModified(state.table);
+  if (!isChanged && !isNew) return ValidateOwnTransaction({&state});
+  if (isChanged && !MayAsk(fEntry)) return false;
   const SaveAnswer answer =
       isChanged ? AskSaveRecord(fEntry.GetEntryWindow()) : SaveAnswer::kDontSave;
-  const bool isSaved =
-      answer == SaveAnswer::kSave && !CheckMandatory() && Store(OwnTransaction::kGoesOn);
-  if (answer == SaveAnswer::kDontSave) DropRelatedChanges();
-  if (isSaved || answer == SaveAnswer::kDontSave) LoadRecord(record, table);
+  if (answer == SaveAnswer::kSave) {
+    if (CheckMandatory() || !Store(OwnTransaction::kEnds)) return false;
+    auto* records = static_cast<VDBTableContext_Table*>(fEntry.GetTableContext());
+    if (isNew) records->AddRecordNumber(state.record);
+  } else if (answer == SaveAnswer::kDontSave) {
+    DeleteAdded();
+    CancelOwnTransaction();
+    DropRelatedChanges();
+    if (isNew) GiveNumberBack(state.table);
+  }
+  return answer != SaveAnswer::kCancel;
 }
 
 void EntryRecord::NoteShown(const TableState& state) {
@@ -113,17 +135,22 @@ void EntryRecord::NoteShown(const TableState& state) {
   fSerial = SerialOf(state);
 }
 
+bool EntryRecord::ShowsAnother(const TableState& state) const {
+  const bool isNew = state.record == kNewRecord;
+  const bool isAnother = state.record != fShown || (isNew && state.made != fMade);
+  return isAnother && SerialOf(state) != fSerial;
+}
+
 void EntryRecord::FollowCurrentRecord(const TableState& state) {
   // One that a run has left to others is that of the form now.
   if (state.isReleased && !fIsLent) TakeCurrentLockBack(state.table);
-  const uint16_t serial = SerialOf(state);
   const bool isNew = state.record == kNewRecord;
-  const bool isAnother = state.record != fShown || (isNew && state.made != fMade);
-  const bool isOther = isAnother && serial != fSerial;
+  const bool isAnother = ShowsAnother(state);
   NoteShown(state);
   fMayBeChanged = state.isLoaded && (!state.withoutLock || fIsLent);
-  if (!isOther) return;
+  if (!isAnother) return;
   fAdded = {};
+  fTransactionChangesBefore = CountTransactionChanges();
   fOriginals.Begin(nullptr);  // all that has changed there since it was read counts
   fEntry.undo.Clear();
   LoadRelatedOnes(state.table);
@@ -168,9 +195,13 @@ void EntryRecord::BeginNewRecord(RecordBuffer& buffer) {
 void EntryRecord::FollowMethods() {
   TableState* state = StateOfTable(fEntry.tableNumber);
   if (!state || fEntry.isSubrecordEntry) return;
-  fEntry.recordNumber = state->record;
   // A method that is still running may have more in mind.
-  if (fIsTaken && fEntry.CountRunningEvents() == 0) FollowCurrentRecord(*state);
+  const bool follows = fIsTaken && fEntry.CountRunningEvents() == 0;
+  const bool isCopy = state->record == kNewRecord && fShown >= 0;  // of the one before
+  // What belongs to that is done. The user has heard of a refusal.
+  if (follows && (isCopy || ShowsAnother(*state))) std::ignore = ValidateOwnTransaction({});
+  fEntry.recordNumber = state->record;
+  if (follows) FollowCurrentRecord(*state);
   // Methods may have selected others meanwhile. Steps to the next record begin at this one.
   const int32_t place = FindSelectedRecord(state->record, state->table);
   if (place >= 0) state->position = place;
