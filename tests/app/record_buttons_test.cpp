@@ -157,6 +157,80 @@ Create record([Firms])
   EXPECT_FALSE(Has(dump, "(4, "));
 }
 
+// Nobody could say what became of them.
+TEST_F(RecordButtonsTest, OfAnEntryAskAboutUnsavedChangesAlone) {
+  const std::string dump = Work(R"(
+    click obj "Name" 1 x2
+    wait "Entry for Firms"
+    click obj "Name"
+    key cmd+a
+    type "Bergen"
+    click obj "bTry"
+    png saved_and_next.png
+    click obj "Name"
+    key cmd+a
+    type "Quito"
+    click obj "bNew"
+    png question.png
+    key return
+    type "Turku"
+    click obj "bOK"
+    wait "Firms: 4 of 4"
+  )",
+                                {{"firm.form", std::string(kEntry) + R"(
+button bNew "New" at 250,150 70x20
+method bTry <<
+Save record([Firms])
+Next record([Firms])
+>>
+method bNew <<
+Create record([Firms])
+>>
+)"}});
+  for (const char* firm : {"(1, \"Bergen\"", "(2, \"Quito\"", "(4, \"Turku\""})
+    EXPECT_TRUE(Has(dump, firm));
+}
+
+// Changing a person in the form of a firm begins the firm's transaction.
+TEST_F(RecordButtonsTest, EndTheTransactionOfTheRecordThatTheyLeave) {
+  const std::string dump = Work(R"(
+    key cmd+,
+    wait "Preferences"
+    click obj "ftab" "Program"
+    click obj "ftab" "Entry"
+    click obj "bautotrans"
+    click obj "bOK"
+    gone "Preferences"
+    click obj "Name" 1 x2
+    wait "Entry for Firms"
+    click obj "Name"
+    key cmd+a
+    type "Bergen"
+    click "Entry" 90 210 x2
+    wait "Entry for People"
+    click obj "Name"
+    key cmd+a
+    type "Anna"
+    click obj "bOK"
+    wait "Entry for Firms"
+    click obj "bTry"
+    type "Quito"
+    click obj "bTry"
+    png next.png
+    key escape
+    wait "Firms: 1 of 4"
+  )",
+                                {{"firm.form", std::string(kEntry) + R"(
+subform People at 10,200 250x100 table=People
+method bTry <<
+Save record([Firms])
+Create record([Firms])
+>>
+)"}});
+  for (const char* record : {"(1, \"Bergen\"", "(4, \"Quito\"", "\"Anna\""})
+    EXPECT_TRUE(Has(dump, record));
+}
+
 constexpr char kAddHours[] = R"(
 method bTry <<
 [People]Hours:=[People]Hours+10
@@ -217,6 +291,68 @@ TEST_F(RecordButtonsTest, OfAListFindTheRecordThatIsHighlighted) {
                                 list);
   EXPECT_TRUE(Has(dump, R"((2, "Bob", 1, 18))"));
   EXPECT_FALSE(Has(dump, "Ann"));
+}
+
+// What the first one has changed is stored by the second, and others may have the record until
+// then.
+TEST_F(RecordButtonsTest, OfAListHoldNoRecordBetweenTwoClicks) {
+  const Files list{{"people.form", kRows + std::string(R"(
+button bTry "Try" at 10,22 70x20
+button bOther "Other" at 90,22 70x20
+button bSave "Save" at 170,22 70x20
+method bTry <<
+[People]Hours:=[People]Hours+10
+>>
+method bOther <<
+$p:=New process("Take";0)
+>>
+method bSave <<
+Save record([People])
+>>
+)")},
+                   {"take.txt",
+                    "Open window(600;120;900;420;8;\"Taken\")\n"
+                    "Query([People];[People]ID;=;2)\n"
+                    "Modify record([People])\n"}};
+  const std::string dump = Work(Run("Show") + R"(
+    click obj "Name" 2
+    click obj "bTry"
+    click obj "bOther"
+    wait "Taken"
+    click obj "Name"
+    png taken.png
+    key escape
+    gone "Taken"
+    click obj "bSave"
+    png saved.png
+    key escape
+  )",
+                                list);
+  EXPECT_TRUE(Has(dump, R"((2, "Bob", 1, 18))"));
+}
+
+// The list shows Cid alone then.
+TEST_F(RecordButtonsTest, OfAListLeaveThePoppedRecordThatItDoesntShow) {
+  const Files list{{"people.form", kRows + std::string(R"(
+button bTry "Try" at 10,22 70x20
+button bOther "Other" at 90,22 70x20
+method bOther <<
+Push record([People])
+Query([People];[People]ID;=;3)
+Pop record([People])
+>>
+)") + kAddHours}};
+  const std::string dump = Work(Run("Show") + R"(
+    click obj "Name" 2
+    click obj "bOther"
+    png found.png
+    click obj "bTry"
+    png tried.png
+    key escape
+  )",
+                                list);
+  EXPECT_TRUE(Has(dump, R"((2, "Bob", 1, 8))"));
+  EXPECT_TRUE(Has(dump, R"((3, "Cid", 3, 19))"));
 }
 
 }  // namespace

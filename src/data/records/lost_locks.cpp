@@ -77,6 +77,14 @@ void LockAgain(TableState& state) {
   LockUnlessChanged(state, IsAsItWasRead);
 }
 
+void LendCurrentRecord(TableState& state) {
+  if (!state.isModified || state.withoutLock || state.record < 0)
+    return ReleaseCurrentLock(state.table);
+  NoteLostLock(state);
+  ReleaseRecordOnServer(state.record, state.table);
+  state.isReleased = true;
+}
+
 void TakeReleasedLock(TableState& state) {
   LockUnlessChanged(state, [](TableDefinition definition, RecordBuffer& shown, RecordBuffer& now) {
     return shown.content != RecordBuffer::kLoaded || HaveSameValues(definition, shown, now);

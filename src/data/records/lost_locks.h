@@ -13,6 +13,8 @@ void NoteLostLock(const CurrentRecord& waiting);
 void NoteLostLocks(int16_t table);
 // For those who make a waiting record the current one again.
 void LockAgain(TableState& state);
+// Others may have the current record, also when it was changed and may still be saved.
+void LendCurrentRecord(TableState& state);
 // For those who change a record that ReleaseCurrentLock has left to others.
 void TakeReleasedLock(TableState& state);
 

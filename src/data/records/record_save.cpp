@@ -6,6 +6,7 @@
 #include "data/records/current_record.h"
 #include "data/records/entered_record.h"
 #include "data/records/kept_records.h"
+#include "data/records/lost_locks.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_request.h"
@@ -221,6 +222,12 @@ bool UpdateRecord(int16_t table) {
     FailRecord(kRecordNotModified, kAccessRefusedError, table);
     return false;
   }
+  const bool wasOurs = !state->withoutLock;
+  LockAgain(*state);
+  if (wasOurs && state->withoutLock) {
+    FailRecord(kRecordNotSaved, ServerResult::kRecordInUse, table, state->record);
+    return false;
+  }
   // Without a lock there is nothing to save: nobody could change the record.
   const bool isSaved = state->withoutLock || SaveRecordToServer(*state);
   if (isSaved) state->isModified = false;
@@ -262,7 +269,8 @@ bool AreRelatedRecordsModified(int16_t table) {
 
 const TableState* FindHeldRelatedRecord(int16_t table) {
   const TableState* found = nullptr;
-  ForEachRelatedRecord(table, [&](const TableState& state) {
+  ForEachRelatedRecord(table, [&](TableState& state) {
+    LockAgain(state);
     if (IsHeldByOther(state)) found = &state;
     return !found;
   });

@@ -5,6 +5,7 @@
 
 #include "data/records/current_record.h"
 #include "data/records/kept_records.h"
+#include "data/records/lost_locks.h"
 #include "data/records/record_host.h"
 #include "toolbox/core/run_state.h"
 
@@ -27,18 +28,17 @@ void ReleaseLocksAfterRun() {
 
 ReleasedRecords::ReleasedRecords() {
   for (const auto& state : gRecordHost.Current().tables) {
-    if (!state->isReleased || !state->withoutLock) continue;
+    if (!state->isReleased) continue;
     fTables.Add(state->table);
-    TakeCurrentLockBack(state->table);
+    state->withoutLock ? TakeCurrentLockBack(state->table) : LockAgain(*state);
   }
 }
 
 ReleasedRecords::~ReleasedRecords() {
   for (const auto& state : gRecordHost.Current().tables) {
     if (!fTables.Has(state->table)) continue;
-    ReleaseCurrentLock(state->table);
-    // Also when it is still to be saved, or when somebody has it, who may be done the next time.
-    state->isReleased = state->isLoaded;
+    LendCurrentRecord(*state);
+    state->isReleased = state->isLoaded;  // also when somebody has it, who may be done next time
   }
 }
 

@@ -4,6 +4,7 @@
 #include <span>
 #include <tuple>
 
+#include "data/records/lost_locks.h"
 #include "data/records/named_sets.h"
 #include "data/records/record_bits.h"
 #include "data/records/record_errors.h"
@@ -129,6 +130,7 @@ void VDBTableContext_Table::GoToPosition(int32_t position) {
 
 bool VDBTableContext_Table::LoadRecordAt(int32_t position, FollowRelations follow) {
   if (position < 0 || position >= fState.selectionCount) return false;
+  LockAgain(fState);
   // One that was only looked at is loaded anew for those who want to change it.
   const bool isEnough = !fState.withoutLock || fState.isReadOnly;
   if (position == GetPosition() && fState.buffer && isEnough) {

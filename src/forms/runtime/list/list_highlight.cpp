@@ -1,3 +1,4 @@
+#include "data/records/lost_locks.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/list/list_context.h"
@@ -100,7 +101,7 @@ void VFormListContext::HighlightRow(int32_t row, RowClick how, bool runEvents) {
   // Its methods have had the record. Others may change it until it is entered or opened.
   VDBTableContext* records = GetTableContext();
   if (highlightMode == HighlightMode::kOne && records && !records->GetOwner().owner)
-    ReleaseCurrentLock(records->OwnerTable());
+    LendCurrentRecord(*StateOfTable(records->OwnerTable()));
 }
 
 void VFormListContext::HighlightInSet(VUserSet& set, int32_t row, RowClick how, bool& changed) {
@@ -136,8 +137,13 @@ void VFormListContext::HighlightOne(int32_t row, RowClick how, bool& changed) {
 
 void VFormListContext::LoadHighlighted() {
   VDBTableContext* records = GetTableContext();
-  const bool isLoaded = !records || records->GetOwner().owner || records->GetRecordBuffer();
-  if (isLoaded || highlightMode != HighlightMode::kOne || fHighlightedRow == kNoRow) return;
+  const bool hasOne = highlightMode == HighlightMode::kOne && fHighlightedRow != kNoRow;
+  if (!records || records->GetOwner().owner || !hasOne) return;
+  // A method may have left one that the list doesn't show.
+  const TableState& state = *StateOfTable(records->OwnerTable());
+  const bool mayGo = !GetOwner() && state.record >= 0 && !state.isModified;
+  if (mayGo && state.record != RecordAt(fHighlightedRow)) records->UnloadRecord(true);
+  if (records->GetRecordBuffer()) return;
   if (LoadRowForMethods(fHighlightedRow)) ReleaseCurrentLock(records->OwnerTable());
 }
 
