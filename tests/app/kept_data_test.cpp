@@ -144,6 +144,7 @@ field Text at 6,2 180x16 readonly border=none
 constexpr char kStepForm[] = R"(form "Entry"
 field Text at 10,10 200x22
 button bGiveUp "Cancel" at 10,50 70x20 action=cancel
+button bFine "OK" at 10,80 70x20 action=accept
 button bAskHere "Ask" at 90,50 70x20
 button bFindHere "Find" at 170,50 70x20
 button bSaveHere "Save" at 250,50 70x20
@@ -926,6 +927,29 @@ TEST_F(KeptDataTest, RelationsThatLeadNowhereLeaveTheRecordOfTheForm) {
     wait "Firms"
   )");
   EXPECT_TRUE(Has(dump, "Related")) << dump;
+}
+
+// A method of its form has looked for other records before.
+TEST_F(KeptDataTest, WhatIsTypedIntoASubrecordStaysWithIt) {
+  const std::string dump = WorkInMethod(R"(
+Query([Tasks];[Tasks]ID;=;1)
+Create subrecord([Tasks]Steps)
+Save record([Tasks])
+Modify record([Tasks])
+)",
+                                        R"(
+    wait obj "Title"
+    click obj "Steps" x2
+    wait obj "bFine"
+    click obj "bFindHere"
+    click obj "Text"
+    type "Sand"
+    click obj "bFine"
+    wait obj "Title"
+    click obj "bOK"
+    wait "Firms"
+  )");
+  EXPECT_TRUE(Has(dump, R"((1, "Paint", 1, { ("Sand") }))")) << dump;
 }
 
 // The first dialog changes nothing, the second one looks for others and changes another field.

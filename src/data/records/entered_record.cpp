@@ -19,6 +19,7 @@ namespace {
 struct Entered {
   int16_t table = 0;
   uint16_t serial = 0;  // of its buffer
+  bool isKept = false;  // also without changes
   int16_t form = 0;     // a related record: the table of the form that stores it
   uint16_t formSerial = 0;
   uint32_t changes = 0;  // of a related record, when the methods began
@@ -112,6 +113,11 @@ EnteredRecords::~EnteredRecords() {
   if (fFirst < gEntered->size()) gEntered->resize(fFirst);
 }
 
+void EnteredRecords::Keep(int16_t table) {
+  const uint16_t serial = SerialOf(StateOfTable(table));
+  for (Entered& one : *gEntered) one.isKept |= one.table == table && one.serial == serial;
+}
+
 bool EnteredRecords::WasLeft(int16_t table) const {
   for (size_t i = fFirst; i < fEnd && i < gEntered->size(); ++i)
     if ((*gEntered)[i].table == table) return (*gEntered)[i].aside.isLoaded;
@@ -144,7 +150,7 @@ void DropPushedRecord(TableState& state) {
 
 bool SetEnteredRecordAside(TableState& state) {
   Entered* entered = FindCurrent(state);
-  if (!entered || state.withoutLock || !HasChanges(state)) return false;
+  if (!entered || !(entered->isKept || (!state.withoutLock && HasChanges(state)))) return false;
   const int32_t changeCount = state.changeCount;
   entered->aside = std::exchange(static_cast<CurrentRecord&>(state), {});
   state.changeCount = changeCount + 1;

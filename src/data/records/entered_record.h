@@ -19,6 +19,8 @@ class EnteredRecords {
   EnteredRecords(const EnteredRecords&) = delete;
   EnteredRecords& operator=(const EnteredRecords&) = delete;
 
+  // The table's one comes back also without changes: one of its subrecords is being entered.
+  void Keep(int16_t table);
   bool WasLeft(int16_t table) const;  // with changes; others don't come back
   void BringBack();
 
