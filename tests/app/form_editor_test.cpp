@@ -7,22 +7,11 @@
 #include <sstream>
 
 #include "tests/app/client_process.h"
+#include "tests/app/open_form.h"
 #include "tests/app/sample_server.h"
 
 namespace zv {
 namespace {
-
-std::string OpenForm(const std::string& name) {
-  return R"steps(
-    wait "Companies: 120 of 120"
-    menu 1702 1
-    wait "Explorer"
-    click obj "explo_pages" "Forms"
-    click obj "explo_lh_list" "Companies"
-    key right
-    click obj "explo_lh_list" ")steps" +
-         name + "\" x2\nwait \"Form: " + name + "\"\nidle 10\n";
-}
 
 class FormEditorTest : public testing::Test {
  protected:

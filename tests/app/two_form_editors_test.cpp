@@ -11,35 +11,30 @@
 #include <utility>
 
 #include "tests/app/client_process.h"
+#include "tests/app/open_form.h"
 #include "tests/app/sample_server.h"
 #include "tests/app/server_with_chiefs.h"
 
 namespace zv {
 namespace {
 
-const std::string kOpenSheet = R"steps(
-    wait "Companies: 120 of 120"
-    menu 1702 1
-    wait "Explorer"
-    click obj "explo_pages" "Forms"
-    click obj "explo_lh_list" "Companies"
-    key right
-    click obj "explo_lh_list" "Data Sheet" x2
-    wait "Form: Data Sheet"
-    idle 10
-  )steps";
+const std::string kOpenSheet = OpenForm("Data Sheet");
 
 class TwoFormEditorsTest : public testing::Test {
  protected:
   // Both open the form. Then the first one goes on and quits, and after him the second one.
   void Play(const std::string& first, const std::string& second) {
+    PlayFrom(kOpenSheet, kOpenSheet + "png held.png\n", first, second);
+  }
+  void PlayFrom(const std::string& firstOpens, const std::string& secondOpens,
+                const std::string& first, const std::string& second) {
     std::promise<void> isOpen, goesOn;
     const auto wait = [](std::promise<void>& event) {
       event.get_future().wait_for(std::chrono::minutes(3));
     };
     std::thread other([&] {
       ExpectCleanRun(
-          RunClientWithPause(server, kOpenSheet + "pause\n" + first + "\nkey cmd+q\n", [&](pid_t) {
+          RunClientWithPause(server, firstOpens + "pause\n" + first + "\nkey cmd+q\n", [&](pid_t) {
             isOpen.set_value();
             wait(goesOn);
           }));
@@ -51,9 +46,8 @@ class TwoFormEditorsTest : public testing::Test {
       goesOn.set_value();
       other.join();
     };
-    const ClientRun run =
-        RunClientWithPause(server, kOpenSheet + "png held.png\npause\n" + second + "\nkey cmd+q\n",
-                           [&](pid_t) { letFirstGoOn(); });
+    const ClientRun run = RunClientWithPause(
+        server, secondOpens + "pause\n" + second + "\nkey cmd+q\n", [&](pid_t) { letFirstGoOn(); });
     letFirstGoOn();
     ExpectCleanRun(run);
     server.Stop();
@@ -95,6 +89,26 @@ TEST_F(TwoFormEditorsTest, TheSecondOneIsToldThatItIsGone) {
   )steps");
   const std::string stored = server.Dump();
   EXPECT_EQ(stored.find("Data Sheet\" "), stored.npos);
+}
+
+TEST_F(TwoFormEditorsTest, AMethodIsKeptForItsWriterWhenTheOtherDeletesItsObject) {
+  const std::string open = OpenForm("Entry");
+  PlayFrom(open, open + R"steps(
+    click obj "bReport"
+    click obj "bMethod"
+    wait "bReport"
+    type "vMine:=1"
+    key return
+  )steps",
+           R"steps(
+    click obj "bReport"
+    key del
+    key cmd+w
+    gone "Form: Entry"
+  )steps",
+           "key cmd+s\nidle 10\n");
+  const std::string stored = server.Dump();
+  EXPECT_NE(stored.find("method \"Method bReport\""), stored.npos) << stored;
 }
 
 // Ann gives the form to a group that she isn't in.

@@ -130,9 +130,21 @@ std::map<int16_t, PStr<31>> FindUnusedMethods(const LayoutEditor& editor) {
   return unused;
 }
 
+bool Keep(const std::pair<const int16_t, PStr<31>>& method) {
+  return KeepLostMethod(method.first, method.second);
+}
+
+// He wouldn't hear that the object is gone, and write on for nobody.
+bool KeepMethodsOfOthers(const LayoutEditor& editor) {
+  return std::ranges::all_of(FindUnusedMethods(editor), [](const auto& method) {
+    return GetNameOfEditor(kCodeType, method.first).IsEmpty() || Keep(method);
+  });
+}
+
 }  // namespace
 
 bool MayLeaveMethods(const LayoutEditor& editor, const std::set<int16_t>& written) {
+  if (!KeepMethodsOfOthers(editor)) return false;
   std::map<int16_t, PStr<31>> lost = FindUnusedMethods(editor);
   std::erase_if(lost, [&](const auto& method) {
     DesignDocument* open = FindDocument(kCodeType, method.first);
@@ -143,8 +155,7 @@ bool MayLeaveMethods(const LayoutEditor& editor, const std::set<int16_t>& writte
   for (const auto& [id, name] : lost) AddName(names, name);
   const PStr<255> shown(names);
   if (AlertDelete(nullptr, kAskDeleteMethodsText, {PView(shown)})) return true;
-  return std::ranges::all_of(
-      lost, [](const auto& method) { return KeepLostMethod(method.first, method.second); });
+  return std::ranges::all_of(lost, Keep);
 }
 
 void RemoveUnusedMethods(const LayoutEditor& editor) {
