@@ -6,6 +6,7 @@
 #include <string>
 
 #include "tests/app/client_process.h"
+#include "tests/app/open_form.h"
 #include "tests/app/sample_server.h"
 #include "tests/support/command_output.h"
 #include "tests/support/test_places.h"
@@ -13,20 +14,7 @@
 namespace zv {
 namespace {
 
-const std::string kToForms = R"steps(
-    wait "Companies: 120 of 120"
-    menu 1702 1
-    wait "Explorer"
-    click obj "explo_pages" "Forms"
-    click obj "explo_lh_list" "Companies"
-    key right
-  )steps";
-
-const std::string kOpenEntry = kToForms + R"steps(
-    click obj "explo_lh_list" "Entry" x2
-    wait "Form: Entry"
-    idle 10
-  )steps";
+const std::string kOpenEntry = OpenForm("Entry");
 
 TEST(RefusedForms, KeepTheirNameUntilItIsFree) {
   SampleServer server;

@@ -5,24 +5,13 @@
 #include <string>
 
 #include "tests/app/client_process.h"
+#include "tests/app/open_form.h"
 #include "tests/app/sample_server.h"
 
 namespace zv {
 namespace {
 
-const std::string kToForms = R"steps(
-    wait "Companies: 120 of 120"
-    menu 1702 1
-    wait "Explorer"
-    click obj "explo_pages" "Forms"
-    click obj "explo_lh_list" "Companies"
-    key right
-  )steps";
-
-const std::string kChange = kToForms + R"steps(
-    click obj "explo_lh_list" "Entry" x2
-    wait "Form: Entry"
-    idle 10
+const std::string kChange = OpenForm("Entry") + R"steps(
     click obj "bAsk"
     click obj "listProps" "Title"
     type "Call"           # which nobody has entered yet

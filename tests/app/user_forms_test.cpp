@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "tests/app/client_process.h"
+#include "tests/app/open_form.h"
 #include "tests/app/sample_server.h"
 #include "tests/support/command_output.h"
 
@@ -26,16 +27,7 @@ Modify record([Companies])
 Save record([Companies])
 )";
 
-constexpr char kAllow[] = R"(
-  wait "Companies: 120 of 120"
-  menu 1702 1
-  wait "Explorer"
-  click obj "explo_pages" "Forms"
-  click obj "explo_lh_list" "Companies"
-  key right
-  click obj "explo_lh_list" "Entry" x2
-  wait "Form: Entry"
-  idle 10
+const std::string kAllow = OpenForm("Entry") + R"(
   click obj "listProps" "Changed by Users"
   type "Yes"
   key return
@@ -81,7 +73,7 @@ TEST(UserForms, ShowWhatTheUserHasMoved) {
   std::ofstream(TestHomeFolder() + "/methods/try.txt") << kMethod;
   database.insert(database.find("method \"Report\""), "method \"ATry\" from methods/try.txt\n");
   ServerProcess server(database);
-  ExpectCleanRun(server, std::string(kAllow) + kMoveAndPress + "key cmd+q\n");
+  ExpectCleanRun(server, kAllow + kMoveAndPress + "key cmd+q\n");
   server.Stop();
   EXPECT_NE(server.Dump().find("\"has 1Mine, OK 0\""), std::string::npos);
   const std::string text = OutputOf("pdftotext -layout " + printed + "/job-001.pdf -");
@@ -96,7 +88,7 @@ TEST(UserForms, AskBeforeChangesGo) {
          "Edit user form([Companies];\"Entry\";\"Mine\")\n";
   database.insert(database.find("method \"Report\""), "method \"ATry\" from methods/try.txt\n");
   const ServerProcess server(database);
-  ExpectCleanRun(server, std::string(kAllow) + R"(
+  ExpectCleanRun(server, kAllow + R"(
     menu 1703 3
     wait "Execute Method"
     click obj "listeProc" "ATry"
