@@ -605,6 +605,7 @@ void AddUsers(Store& store, const DatabaseText& text) {
   // don't tell whom it had: who has a number has come from there.
   std::string noted = store.Meta(kUsersOfText);
   const bool isOlder = noted.empty();
+  if (isOlder) noted = "\n";  // also of a text without users
   std::vector<int16_t> added;
   for (size_t i = 0; i < text.users.size(); ++i) {
     const DatabaseText::User& user = text.users[i];

@@ -184,6 +184,27 @@ TEST(Updating, LeavesUsersAndGroupsThatWereRenamedOrDeleted) {
   expectUsers(all);
 }
 
+TEST(Updating, TakesTheFirstUsersOfATextBesideThoseOfTheProgram) {
+  const std::string path = TestHomeFolder() + "/users.zvdb",
+                    text = "database \"Users\"\ntable 1 \"Firms\"\n  field 1 \"ID\" longint\n";
+  BuildDatabase(Write("new.zvt", text), {}, path);
+  {
+    Store store(path, Store::kOpen);
+    Users users(store, Options().scramblingKey);
+    for (const char* name : {"Designer", "Administrator", "Max"}) {
+      UserRecord made{};
+      made.name = name;
+      EXPECT_TRUE(users.SetUser(-1, made));
+    }
+  }
+  UpdateDatabase(Write("new.zvt", text + "user 1 \"Designer\"\nuser 2 \"Administrator\"\n" +
+                                      "user 3 \"Bert\"\n"),
+                 {}, path);
+  const std::string dump = DumpDatabase(path);
+  for (const char* user : {"user 3 \"Max\"\n", "user 4 \"Bert\"\n"})
+    EXPECT_NE(dump.find(user), dump.npos) << dump;
+}
+
 TEST(Updating, KeepsTablesFieldsAndRelationsThatWereMadeInTheProgram) {
   const std::string path = MakeTestDatabase(), text = ReadWholeFile(TestHomeFolder() + "/test.zvt");
   const auto field = [](const char* name, FieldType type, int16_t toTable = 0) {
@@ -387,7 +408,8 @@ TEST(Building, TakesPicturesWithoutForms) {
   MakeTestDatabase();
   const std::string folder = TestHomeFolder(), path = folder + "/pictures.zvdb",
                     text = ReadWholeFile(folder + "/test.zvt");
-  std::filesystem::copy_file(TestSourceFolder() + "/sample/pictures/anna.png", folder + "/anna.png");
+  std::filesystem::copy_file(TestSourceFolder() + "/sample/pictures/anna.png",
+                             folder + "/anna.png");
   BuildDatabase(Write("new.zvt", text + "picture 1 \"Anna\" from anna.png\n"), {}, path);
   UpdateDatabase(Write("new.zvt", text + "picture 1 \"Anna\" from anna.png\n" +
                                       "picture 2 \"Bert\" from anna.png\n"),
