@@ -1,7 +1,6 @@
 #include "server/last_text.h"
 
 #include <algorithm>
-#include <functional>
 #include <sstream>
 
 #include "net/protocol/resource_types.h"
@@ -13,6 +12,13 @@
 
 namespace zv::server {
 namespace {
+
+// It stands in the database, so it is the same with every build.
+uint64_t DigestOf(std::string_view bytes) {
+  uint64_t digest = 14695981039346656037u;
+  for (const char byte : bytes) digest = (digest ^ uint8_t(byte)) * 1099511628211u;
+  return digest;
+}
 
 constexpr char kSaidByText[] = "said by text";  // lines: a key, "=" and a number for what it said
 
@@ -40,11 +46,18 @@ std::vector<int16_t> ReadBars(DatabaseResources& resources) {
 std::vector<int16_t> MenusOf(DatabaseResources& resources, int16_t bar) {
   return ReadNumbers(DataOf(resources, kMenuBarType, bar), 10, 6);
 }
-std::string TitleOf(DatabaseResources& resources, int16_t menu) {
-  const std::string bytes = DataOf(resources, kMenuType, menu);
-  ByteReader reader(bytes);
-  reader.Skip(2);
-  return std::string(reader.PStringSlot(16));
+KeyedMenus MenusByKey(DatabaseResources& resources, size_t place, int16_t bar) {
+  KeyedMenus menus;
+  std::map<std::string, int> counts;  // several may have one title
+  for (const int16_t menu : MenusOf(resources, bar)) {
+    const std::string bytes = DataOf(resources, kMenuType, menu);
+    ByteReader reader(bytes);
+    reader.Skip(2);
+    const std::string title = TextKey(std::string(reader.PStringSlot(16)));
+    const int count = ++counts[title];
+    menus.emplace_back(KeyOfBar(place) + ' ' + title + ' ' + std::to_string(count), menu);
+  }
+  return menus;
 }
 
 std::string KeyOfThing(ResType type, int16_t id) {
@@ -52,9 +65,6 @@ std::string KeyOfThing(ResType type, int16_t id) {
 }
 std::string KeyOfFormat(const std::string& name) { return "format " + TextKey(name); }
 std::string KeyOfBar(size_t place) { return "bar " + std::to_string(place); }
-std::string KeyOfMenu(size_t bar, const std::string& title) {
-  return KeyOfBar(bar) + ' ' + TextKey(title);
-}
 
 LastText::LastText(Store& store, DatabaseResources& wanted) : fNow(Read(wanted)) {
   std::istringstream lines(store.Meta(kSaidByText));
@@ -78,7 +88,7 @@ void LastText::Note(Store& store, DatabaseResources& wanted) {
 LastText::Sayings LastText::Read(DatabaseResources& wanted) {
   Sayings sayings;
   const auto add = [&](const std::string& key, const std::string& bytes) {
-    sayings[key] += ' ' + std::to_string(std::hash<std::string>()(bytes));
+    sayings[key] += ' ' + std::to_string(DigestOf(bytes));
   };
   for (const NamedList& list : {kPictureList, kStyleList, kTipList}) {
     for (const NamedEntry& entry : ReadEntries(wanted, list)) {
@@ -94,9 +104,9 @@ LastText::Sayings LastText::Read(DatabaseResources& wanted) {
   const std::vector<int16_t> bars = ReadBars(wanted);
   for (size_t bar = 0; bar < bars.size(); ++bar) {
     std::string whole;
-    for (const int16_t menu : MenusOf(wanted, bars[bar])) {
+    for (const auto& [key, menu] : MenusByKey(wanted, bar, bars[bar])) {
       const std::string said = DataOf(wanted, kMenuType, menu);
-      add(KeyOfMenu(bar, TitleOf(wanted, menu)), said);
+      add(key, said);
       whole += said;
     }
     add(KeyOfBar(bar), whole);

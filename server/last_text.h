@@ -6,6 +6,7 @@
 
 #include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/base/types.h"
@@ -18,12 +19,13 @@ class Store;
 // The menu bars by their numbers, or the menus of a bar.
 std::vector<int16_t> ReadBars(DatabaseResources& resources);
 std::vector<int16_t> MenusOf(DatabaseResources& resources, int16_t bar);
-std::string TitleOf(DatabaseResources& resources, int16_t menu);
 
 std::string KeyOfThing(ResType type, int16_t id);  // a picture, text style or help tip
 std::string KeyOfFormat(const std::string& name);
 std::string KeyOfBar(size_t place);  // from 0
-std::string KeyOfMenu(size_t bar, const std::string& title);
+// The menus of the bar in this place.
+using KeyedMenus = std::vector<std::pair<std::string, int16_t>>;
+KeyedMenus MenusByKey(DatabaseResources& resources, size_t place, int16_t bar);
 
 class LastText {
  public:
@@ -32,7 +34,6 @@ class LastText {
 
   bool SaidTheSame(const std::string& key) const;
   bool Had(const std::string& key) const { return fBefore.contains(key); }
-  bool IsKnown() const { return !fBefore.empty(); }  // older databases don't tell
 
   static void Note(Store& store, DatabaseResources& wanted);
 

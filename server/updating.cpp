@@ -202,7 +202,7 @@ class Updater {
     const std::vector<int16_t> bars = ReadBars(fResources);
     const size_t count = ReadBars(fWanted).size();
     for (size_t i = 0; i < std::min(count, bars.size()); ++i) {
-      if (fLastText.Had(KeyOfBar(i))) continue;
+      if (fLastText.SaidTheSame(KeyOfBar(i))) continue;
       const auto bar = fResources.Get(kStructureFile, kMenuBarType, bars[i]);
       if (bar && !bar->name.empty())  // those of the text have none
         AddLoss("the menu bar \"" + bar->name + "\" has the number of one in the text");
@@ -408,29 +408,30 @@ class Updater {
 
   // The menus of the text, and behind them those that it never had.
   std::vector<int16_t> JoinMenus(size_t place, int16_t barOfText, int16_t bar) {
-    std::multimap<std::string, int16_t> stored;
-    std::vector<int16_t> menus, added;
-    std::set<std::string> titles;
-    const std::vector<int16_t> ofText = MenusOf(fWanted, barOfText),
-                               before = MenusOf(fResources, bar);
-    for (const int16_t menu : ofText) titles.insert(TextKey(TitleOf(fWanted, menu)));
-    for (const int16_t menu : before) {
-      const std::string title = TitleOf(fResources, menu);
-      stored.emplace(TextKey(title), menu);
-      if (!titles.contains(TextKey(title)) && !fLastText.Had(KeyOfMenu(place, title)))
-        added.push_back(menu);
+    const KeyedMenus ofText = MenusByKey(fWanted, place, barOfText),
+                     stored = MenusByKey(fResources, place, bar);
+    std::vector<int16_t> menus;
+    for (const auto& [key, menu] : ofText) {
+      const auto known = std::ranges::find(stored, key, &KeyedMenus::value_type::first);
+      const bool isSame = fLastText.SaidTheSame(key), isThere = known != stored.end();
+      if (isSame && isThere) menus.push_back(known->second);
+      if (isSame) continue;  // it stays as designers have left it, or deleted
+      const bool isOwn = isThere && !IsInOtherBar(known->second, bar);
+      menus.push_back(isOwn ? known->second : fResources.FreeID(kStructureFile, kMenuType).value());
+      Put(kMenuType, menus.back(), DataOf(fWanted, kMenuType, menu));
     }
-    for (const int16_t menu : ofText) {
-      const std::string title = TitleOf(fWanted, menu);
-      const auto known = stored.extract(TextKey(title));
-      const bool isSame = fLastText.SaidTheSame(KeyOfMenu(place, title));
-      if (isSame && known.empty()) continue;  // it was deleted, or has another title
-      menus.push_back(known.empty() ? fResources.FreeID(kStructureFile, kMenuType).value()
-                                    : known.mapped());
-      if (!isSame) Put(kMenuType, menus.back(), DataOf(fWanted, kMenuType, menu));
+    for (const auto& [key, menu] : stored) {
+      const bool isOfText = std::ranges::count(ofText, key, &KeyedMenus::value_type::first) > 0;
+      if (!isOfText && !fLastText.Had(key)) menus.push_back(menu);
     }
-    menus.insert(menus.end(), added.begin(), added.end());
     return menus;
+  }
+
+  // The bars of designers share menus with those of the text.
+  bool IsInOtherBar(int16_t menu, int16_t bar) {
+    return std::ranges::any_of(ReadBars(fResources), [&](int16_t other) {
+      return other != bar && std::ranges::count(MenusOf(fResources, other), menu) > 0;
+    });
   }
 
   // What forms may name is there again, though designers have deleted it.

@@ -342,20 +342,22 @@ TEST(Updating, KeepsWhatDesignersHaveMade) {
       resources.Put(kStructureFile, type, id, Bytes(data), 1);
     };
     put("LIBA"_4, 0, "0002 0001 0002");
-    put("BAZv"_4, 2, "0001 z10 0007 z4");
+    put("BAZv"_4, 2, "0002 z10 0001 z4 0007 z4");  // shares the text's menu
     put("MENZ"_4, 7, "0000 p16'Lager' z6");
     put("LiHe"_4, 0, "p16'Hausregel' 0001");
     put("HEZv"_4, 1, "'Nicht rennen'");
     change.Commit();
   }
-  update(bar + bar.substr(bar.find("  menu")));  // another menu in the first bar
+  const std::string menu = bar.substr(bar.find("  menu"));
+  update("menubar 1\n  menu \"Firms\"\n    item \"Lists\" action 25\n" + menu + menu);
   EXPECT_THROW(update("tip \"Since\" \"First\"\n"), std::runtime_error);
   Store store(path, Store::kRead);
   DatabaseResources resources(store);
   EXPECT_EQ(resources.Get(kStructureFile, "LiHe"_4, 0)->data, Bytes("p16'Hausregel' 0001"));
   EXPECT_EQ(resources.Get(kStructureFile, "LIBA"_4, 0)->data, Bytes("0002 0001 0002"));
   EXPECT_EQ(resources.Get(kStructureFile, "MENZ"_4, 7)->data, Bytes("0000 p16'Lager' z6"));
-  EXPECT_EQ(resources.GetFirst(kStructureFile, "MENZ"_4, 9).size(), 3u);
+  EXPECT_NE(resources.Get(kStructureFile, "MENZ"_4, 1)->data.find("Tables"), std::string::npos);
+  EXPECT_EQ(resources.GetFirst(kStructureFile, "MENZ"_4, 9).size(), 5u);
 }
 
 // What its author hasn't changed in the text since the last time.

@@ -642,6 +642,7 @@ void DatabaseCompiler::AddPictures() {
 }
 
 void DatabaseCompiler::CheckMenuItems() {
+  if (fForms.empty() && fMethods.empty()) return;  // those of the database are made in the program
   for (const MenuItemStatement& item : fMenuItems)
     if (std::ranges::none_of(fNames.methods,
                              [&](const auto& name) { return SameName(name, item.method); }))
