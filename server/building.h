@@ -30,11 +30,6 @@ struct DatabaseText;
 void BuildStructure(DatabaseText text, const std::string& source,
                     const std::vector<std::string>& resourceFiles, const std::string& output);
 
-// Which groups of the database those of the text are, whatever they are called by now. New ones
-// have the numbers behind the last.
-std::vector<int16_t> NumbersOfGroups(Store& store, const DatabaseText& text);
-// Users and groups that are new in the text.
-void AddUsers(Store& store, const DatabaseText& text);
 // Which of the things that forms know by a number have come from the text, and not from a designer
 // who made them in the program. `choices`: numbers of its choice lists that are others there.
 void NoteNamesOfText(Store& store, DatabaseResources& wanted,

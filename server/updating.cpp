@@ -19,6 +19,7 @@
 #include "server/records.h"
 #include "server/resources.h"
 #include "server/structure_check.h"
+#include "server/text_users.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv::server {
