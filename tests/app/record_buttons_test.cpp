@@ -52,6 +52,14 @@ default bOK "OK" at 90,150 70x20 action=accept
 button bTry "Try" at 170,150 70x20
 )";
 
+constexpr char kRenameFirst[] = R"(
+    click obj "Name" 1 x2
+    wait "Entry for Firms"
+    click obj "Name"
+    key cmd+a
+    type "Bergen"
+)";
+
 class RecordButtonsTest : public testing::Test {
  protected:
   using Files = std::vector<std::pair<std::string, std::string>>;
@@ -138,12 +146,7 @@ Create record([Firms])
 
 // The program would wait for an answer.
 TEST_F(RecordButtonsTest, LeaveNothingToAskAboutWhenAllIsStored) {
-  const std::string dump = Work(R"(
-    click obj "Name" 1 x2
-    wait "Entry for Firms"
-    click obj "Name"
-    key cmd+a
-    type "Bergen"
+  const std::string dump = Work(std::string(kRenameFirst) + R"(
     click obj "bTry"
     png empty.png
   )",
@@ -159,12 +162,7 @@ Create record([Firms])
 
 // Nobody could say what became of them.
 TEST_F(RecordButtonsTest, OfAnEntryAskAboutUnsavedChangesAlone) {
-  const std::string dump = Work(R"(
-    click obj "Name" 1 x2
-    wait "Entry for Firms"
-    click obj "Name"
-    key cmd+a
-    type "Bergen"
+  const std::string dump = Work(std::string(kRenameFirst) + R"(
     click obj "bTry"
     png saved_and_next.png
     click obj "Name"
