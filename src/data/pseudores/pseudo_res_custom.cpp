@@ -72,11 +72,6 @@ OSErr CPseudoCustResFile::ChangeLocked(PseudoResKey key, const TableChange& chan
                                                                                 : PseudoResError();
 }
 
-bool CPseudoCustResFile::IsProtected(Handle resource) {
-  PseudoResKey key;
-  return GetInfo(resource, key) && FindHandle(resource)->Is(kPseudoResProtected);
-}
-
 bool CPseudoCustResFile::AddResource(OwnedHandle&& data, PseudoResKey key, bool isOurs) {
   return EnsureCreated() && CPseudoResFile::AddResource(std::move(data), key, isOurs);
 }

@@ -17,7 +17,6 @@ class CPseudoCustResFile final : public CPseudoResFile {
       : CPseudoResFile(spec, false), fCreator(creator) {}
 
   OSType GetFileType() const override { return "BASA"_4; }
-  bool IsProtected(Handle resource);
 
   // The server's, if it has one. When it couldn't be opened before, this tries again. False: nobody
   // knows what it holds.
