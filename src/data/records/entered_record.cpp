@@ -113,11 +113,6 @@ EnteredRecords::~EnteredRecords() {
   if (fFirst < gEntered->size()) gEntered->resize(fFirst);
 }
 
-void EnteredRecords::Keep(int16_t table) {
-  const uint16_t serial = SerialOf(StateOfTable(table));
-  for (Entered& one : *gEntered) one.isKept |= one.table == table && one.serial == serial;
-}
-
 bool EnteredRecords::WasLeft(int16_t table) const {
   for (size_t i = fFirst; i < fEnd && i < gEntered->size(); ++i)
     if ((*gEntered)[i].table == table) return (*gEntered)[i].aside.isLoaded;
@@ -165,6 +160,36 @@ bool TakeBackEnteredRecord(TableState& state, int32_t record) {
 
 bool IsEnteredRecordAside(int32_t record, int16_t table) {
   return FindAside(record, table) != nullptr;
+}
+
+std::vector<int32_t> ListEnteredRecordsAside(int16_t table) {
+  std::vector<int32_t> records;
+  for (const Entered& one : *gEntered)
+    if (one.table == table && one.aside.isLoaded) records.push_back(one.aside.record);
+  return records;
+}
+
+void ForgetEnteredRecordAside(int32_t record, int16_t table) {
+  Entered* entered = FindAside(record, table);
+  if (!entered) return;
+  *entered = {};
+  ReleaseRecordOnServer(record, table);
+}
+
+void ForEachRecordAside(TableState& state, const std::function<void()>& work) {
+  for (size_t i = 0; i < gEntered->size(); ++i) {
+    if ((*gEntered)[i].table != state.table || !(*gEntered)[i].aside.isLoaded) continue;
+    CurrentRecord& inHand = state;
+    CurrentRecord current = std::exchange(inHand, std::exchange((*gEntered)[i].aside, {}));
+    work();
+    if (inHand.isLoaded) (*gEntered)[i].aside = std::move(inHand);
+    inHand = std::move(current);
+  }
+  ResetSubtableCaches(GetTable(state.table));
+}
+
+void KeepEnteredRecord(const TableState& state) {
+  if (Entered* entered = FindCurrent(state)) entered->isKept = true;
 }
 
 bool IsEnteredRecord(const TableState& state) { return FindCurrent(state) != nullptr; }

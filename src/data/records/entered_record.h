@@ -5,6 +5,8 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
+#include <vector>
 
 #include "data/records/table_state.h"
 #include "net/protocol/table_set.h"
@@ -19,8 +21,6 @@ class EnteredRecords {
   EnteredRecords(const EnteredRecords&) = delete;
   EnteredRecords& operator=(const EnteredRecords&) = delete;
 
-  // The table's one comes back also without changes: one of its subrecords is being entered.
-  void Keep(int16_t table);
   bool WasLeft(int16_t table) const;  // with changes; others don't come back
   void BringBack();
 
@@ -36,6 +36,12 @@ void DropPushedRecord(TableState& state);
 bool SetEnteredRecordAside(TableState& state);
 bool TakeBackEnteredRecord(TableState& state, int32_t record);
 bool IsEnteredRecordAside(int32_t record, int16_t table);
+std::vector<int32_t> ListEnteredRecordsAside(int16_t table);
+void ForgetEnteredRecordAside(int32_t record, int16_t table);  // it is deleted
+// Works on each in the place of the current one.
+void ForEachRecordAside(TableState& state, const std::function<void()>& work);
+// The current one comes back also without changes.
+void KeepEnteredRecord(const TableState& state);
 bool IsEnteredRecord(const TableState& state);      // the current one
 void ForgetEnteredRecord(const TableState& state);  // it is deleted, or its changes dropped
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/records/current_record.h"
+#include "data/records/entered_record.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
@@ -237,11 +238,14 @@ bool ACVCritArray::ArraysToSelection(bool usesSelection, Reporting reporting) {
           std::clamp(created.Reader().S32(), 0, kFirstTransactionRecord);
   }
   RefreshTableCounts(fTable);
-  if (error == 0 && state) TakeWrittenValues(*state);
+  if (error == 0 && state) {
+    TakeWrittenValues(*state);
+    ForEachRecordAside(*state, [&] { TakeWrittenValues(*state); });
+  }
   return error == 0;
 }
 
-// The current record would write its old ones back when it is saved.
+// A record that somebody works on would write its old ones back when it is saved.
 void ACVCritArray::TakeWrittenValues(TableState& state) const {
   if (!state.isLoaded || !state.buffer || state.record < 0) return;
   const TableDefinition definition = GetTable(fTable);

@@ -1,8 +1,10 @@
 #include "data/records/selection_arrays.h"
 
 #include "data/records/current_record.h"
+#include "data/records/entered_record.h"
 #include "data/records/record_save.h"
 #include "data/records/selection_columns.h"
+#include "data/records/selection_moves.h"
 #include "lang/values/array_value.h"
 #include "tests/data/records/records_fixture.h"
 
@@ -126,6 +128,43 @@ TEST_F(SelectionArraysTest, TheCurrentRecordHasWhatWasWritten) {
   EXPECT_TRUE(IsOurs(State(kFirms)));
   SetLongint(kFirms, 1, 23);
   EXPECT_TRUE(UpdateRecord(kFirms));
+}
+
+// The methods of its form work on others meanwhile.
+TEST_F(SelectionArraysTest, ARecordSetAsideHasWhatWasWritten) {
+  TableSet tables;
+  tables.Add(kFirms);
+  LoadRecord(1, kFirms);
+  {
+    const EnteredRecords form(tables);
+    SetAlpha(kFirms, 2, "typed");
+    LoadRecord(0, kFirms);
+    ACVCritArray firms(kFirms);
+    firms.AddValueEntry(Numbers({21, 22, 23}), 0, 1);
+    EXPECT_TRUE(firms.ArraysToSelection(true));
+    EXPECT_EQ(State(kFirms).record, 0);
+  }
+  EXPECT_EQ(Text(kFirms, 2), "typed");
+  EXPECT_EQ(Text(kFirms, 1), "22");
+}
+
+TEST_F(SelectionArraysTest, TheRecordOfAFormIsThereBehindItsMethodsUnlessTheyDeleteIt) {
+  TableSet tables;
+  tables.Add(kFirms);
+  LoadRecord(1, kFirms);
+  {
+    const EnteredRecords form(tables);
+    SelectNoneAnywhere();
+    EXPECT_FALSE(State(kFirms).isLoaded);
+  }
+  EXPECT_EQ(State(kFirms).record, 1);
+  {
+    const EnteredRecords form(tables);
+    SetAlpha(kFirms, 2, "typed");
+    SelectAllRecords(kFirms);
+    DeleteSelection(State(kFirms));
+  }
+  EXPECT_FALSE(State(kFirms).isLoaded);
 }
 
 TEST_F(SelectionArraysTest, VariablesAreFilled) {

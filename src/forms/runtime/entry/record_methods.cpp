@@ -90,7 +90,7 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
     const TableSet tables = TablesBeingEntered();
     const int16_t row = TableOfEnteredRow(fEntry), stored = row != 0 ? row : state->table;
     EnteredRecords own(tables, fEntry.MayModify() && tables.Has(stored) ? stored : int16_t{0});
-    if (fEntry.isSubrecordEntry) own.Keep(state->table);
+    if (fEntry.isSubrecordEntry) KeepEnteredRecord(*state);
     Run(fEntry, methods);
     isStep = own.WasLeft(state->table) && IsNextRecord(*state, selections) &&
              PushCurrentRecord(state->table);
