@@ -4,8 +4,10 @@
 #include <filesystem>
 #include <fstream>
 
+#include "data/structure/method_list.h"
 #include "lang/tokens/vocabulary.h"
 #include "net/protocol/definition_numbers.h"
+#include "net/protocol/structure_records.h"
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
 #include "tests/support/test_files.h"
@@ -569,6 +571,28 @@ TEST_F(DatabaseFormsTest, KeepWhatOnlyTheDatabaseHas) {
   }
   EXPECT_NE(DumpForms(file, "Own").find("method b <<\nMine\n"), std::string::npos);
   EXPECT_NE(DumpForms(file, "Entry").find("method b <<\nGo\n"), std::string::npos);
+}
+
+// The text doesn't say who may use its forms and methods.
+TEST_F(DatabaseFormsTest, StayClosedAsDesignersHaveClosedThem) {
+  ResFile before = Compile().resources;
+  const auto entry = [&](ResType type, size_t place) {
+    return std::ranges::find(before.resources, type, &Resource::type)->data.data() + place;
+  };
+  const size_t second = sizeof(FormListRecord) + sizeof(FormRecord);
+  auto& form = *reinterpret_cast<FormRecord*>(entry("TFZv"_4, second));
+  form.owner = 2;
+  form.accessGroup = 3;
+  form.flags |= 1;
+  auto& method = *reinterpret_cast<MethodRecord*>(entry("TPZv"_4, 0));
+  method.owner = 2;
+  method.ownerGroup = 3;
+  method.flags = MethodRecord::kHidden | MethodRecord::kNotForWeb | MethodRecord::kService;
+
+  const ResFile file = CompileDatabase(TestHomeFolder() + "/a.zvt", before).resources;
+  EXPECT_EQ(file.Find("TFZv"_4, 1)->data, before.Find("TFZv"_4, 1)->data);
+  method.flags &= ~MethodRecord::kService;  // which the text says
+  EXPECT_EQ(file.Find("TPZv"_4, 0)->data, before.Find("TPZv"_4, 0)->data);
 }
 
 TEST_F(DatabaseFormsTest, CommentsDescribeWhatStandsBeforeThem) {

@@ -161,6 +161,7 @@ class DatabaseCompiler {
     std::string name, use, path, comment;
     int16_t menuBar = 0;
     SourcePlace place;
+    FormRecord before = {};  // in the database that gets it
   };
   struct MethodStatement {
     std::string name, path;
@@ -168,6 +169,7 @@ class DatabaseCompiler {
     uint8_t flags = 0;
     int databaseMethod = 0;  // its number among those of the database itself; 0: it has a name
     SourcePlace place;
+    MethodRecord before = {};
   };
 
   void ReadStatements();
@@ -188,8 +190,8 @@ class DatabaseCompiler {
   // `home`: the table or subtable of its form.
   int16_t AddCode(const FormMethod& method, const std::string& name, int16_t home = 0);
   void AddForm(const FormStatement& statement);
-  std::string EntryOf(const FormDescription& form, int16_t use, int16_t menuBar, int16_t method,
-                      int16_t lines) const;
+  static std::string EntryOf(const FormDescription& form, const FormStatement& statement,
+                             int16_t use, int16_t method, int16_t lines);
   void AddFormLists();
   void AddProjectMethods();
   void AddPictures();
@@ -335,10 +337,13 @@ void DatabaseCompiler::KeepForms(int16_t before, int16_t definition) {
   for (int16_t position = 1; reader.Left() >= sizeof(FormRecord); ++position) {
     const std::string_view bytes = reader.Bytes(sizeof(FormRecord));
     const auto entry = ByteReader(bytes).Get<FormRecord>();
-    if (std::ranges::any_of(fForms, [&](const FormStatement& form) {
-          return form.definition == definition && SameName(form.name, entry.name.View());
-        }))
+    const auto ofText = std::ranges::find_if(fForms, [&](const FormStatement& form) {
+      return form.definition == definition && SameName(form.name, entry.name.View());
+    });
+    if (ofText != fForms.end()) {
+      ofText->before = entry;
       continue;
+    }
     kept.kept.emplace_back(bytes);
     const auto place = static_cast<int16_t>(kept.kept.size());
     if (position == head.outputForm) kept.keptOutputForm = place;
@@ -359,9 +364,12 @@ void DatabaseCompiler::KeepMethods() {
       const std::string_view bytes = reader.Bytes(sizeof(MethodRecord));
       const auto method = ByteReader(bytes).Get<MethodRecord>();
       const std::string name(method.name.View());
-      if (std::ranges::any_of(fNames.methods,
-                              [&](const std::string& other) { return SameName(other, name); }))
+      const auto ofText = std::ranges::find_if(
+          fMethods, [&](const MethodStatement& other) { return SameName(other.name, name); });
+      if (ofText != fMethods.end()) {
+        ofText->before = method;
         continue;
+      }
       fNames.methods.push_back(name);  // which the text may call
       fKeptMethods.emplace_back(bytes);
       Keep(kOfCode, method.codeId);
@@ -550,16 +558,15 @@ void DatabaseCompiler::AddForm(const FormStatement& statement) {
   if (use == kUses.end())
     throw SourceError(statement.place, "a form is for input, output, paper or none");
   FormList& list = fLists[statement.definition];
-  list.entries.push_back(
-      EntryOf(form, use->second, statement.menuBar, formMethod, formMethodLines));
+  list.entries.push_back(EntryOf(form, statement, use->second, formMethod, formMethodLines));
   const auto position = static_cast<int16_t>(list.entries.size());
   if (statement.use == "output" && !list.outputForm) list.outputForm = position;
   if (statement.use == "input" && !list.inputForm) list.inputForm = position;
 }
 
-// What the list of a table's forms says of one.
-std::string DatabaseCompiler::EntryOf(const FormDescription& form, int16_t use, int16_t menuBar,
-                                      int16_t method, int16_t lines) const {
+// What the list of a table's forms says of one. Who may use it is set in the program, and stays.
+std::string DatabaseCompiler::EntryOf(const FormDescription& form, const FormStatement& statement,
+                                      int16_t use, int16_t method, int16_t lines) {
   FormRecord entry{};
   entry.name = form.name;
   entry.id = form.id;
@@ -567,7 +574,10 @@ std::string DatabaseCompiler::EntryOf(const FormDescription& form, int16_t use, 
   entry.objectCount = lines;
   SetHelpTopic(entry, form.helpTopic);
   entry.usage = use;
-  entry.menuBar = menuBar;
+  entry.menuBar = statement.menuBar;
+  entry.owner = statement.before.owner;
+  entry.accessGroup = statement.before.accessGroup;
+  entry.flags = statement.before.IsHidden();
   entry.redrawsHighlight = 1;
   const ListMarkers& markers = form.markers;
   entry.breakCount = static_cast<int16_t>(markers.breaks.size());
@@ -665,7 +675,10 @@ void DatabaseCompiler::AddProjectMethods() {
     }
     MethodRecord record{};
     record.name = statement.name;
-    record.flags = statement.flags;
+    constexpr int kSetInProgram = MethodRecord::kHidden | MethodRecord::kNotForWeb;
+    record.flags = statement.flags | uint8_t(statement.before.flags & kSetInProgram);
+    record.owner = statement.before.owner;
+    record.ownerGroup = statement.before.ownerGroup;
     record.codeId = AddCode(method, statement.name);
     AddComment(CommentOf::kMethod, record.codeId, statement.comment, statement.place);
     if (record.IsService())
