@@ -69,6 +69,7 @@ CompiledForms::CompiledForms(const DatabaseText& text, const std::string& source
     WriteForOwner(fBefore.path, DumpResources(output));
     words.insert(words.end(), {"--into", fBefore.path});
   }
+  WriteForOwner(fCompiled.path, {});  // the compiler leaves its rights as they are
   if (!RunCompiler(std::move(words)))
     throw TextFault(source + ": its forms and methods can't be compiled");
   fFiles.push_back(fCompiled.path);
