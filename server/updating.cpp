@@ -200,10 +200,12 @@ class Updater {
                   "\" in the text: write it there, before that");
       }
     }
-    const std::vector<int16_t> bars = ReadBars(fResources);
-    const size_t count = ReadBars(fWanted).size();
-    for (size_t i = 0; i < std::min(count, bars.size()); ++i) {
+    const std::vector<int16_t> bars = ReadBars(fResources), wantedBars = ReadBars(fWanted);
+    for (size_t i = 0; i < std::min(wantedBars.size(), bars.size()); ++i) {
       if (fLastText.SaidTheSame(KeyOfBar(i))) continue;
+      // Only the first place goes to another bar, with another id, when its own is deleted.
+      const bool isOfText = fLastText.Had(KeyOfBar(i)) && (i > 0 || bars[i] == wantedBars[i]);
+      if (isOfText) continue;  // whatever its name is by now
       const auto bar = fResources.Get(kStructureFile, kMenuBarType, bars[i]);
       if (bar && !bar->name.empty())  // those of the text have none
         AddLoss("the menu bar \"" + bar->name + "\" has the number of one in the text");
@@ -335,9 +337,7 @@ class Updater {
         numbers[wanted.id] = known->id;
         continue;
       }
-      const bool isTaken = fResources.Has(kStructureFile, kChoiceListType, wanted.id);
-      const int16_t id =
-          isTaken ? fResources.FreeID(kStructureFile, kChoiceListType).value() : wanted.id;
+      const int16_t id = FreeOr(wanted.id, kChoiceListType);
       Put(kChoiceListType, id, DataOf(fWanted, kChoiceListType, wanted.id));
       lists.push_back({wanted.name, id, {}});
       numbers[wanted.id] = id;
@@ -353,6 +353,12 @@ class Updater {
     table.Zeros(4);
     Put(kChoiceListsType, 0, table.View());
     return numbers;
+  }
+
+  // The id of the text, unless it is taken.
+  int16_t FreeOr(int16_t idInText, ResType type) {
+    const bool isTaken = fResources.Has(kStructureFile, type, idInText);
+    return isTaken ? fResources.FreeID(kStructureFile, type).value() : idInText;
   }
 
   static void WriteEntries(const std::vector<NamedEntry>& entries, ByteWriter& out) {
@@ -386,7 +392,7 @@ class Updater {
     for (size_t i = 0; i < ofText.size(); ++i) {
       if (fLastText.SaidTheSame(KeyOfBar(i))) continue;
       const std::vector<int16_t> menus = JoinMenus(i, ofText[i], bars[i]);
-      if (bars[i] < 0) bars[i] = fResources.FreeID(kStructureFile, kMenuBarType).value();
+      if (bars[i] < 0) bars[i] = FreeOr(ofText[i], kMenuBarType);
       ByteWriter bar;
       bar.U16(uint16_t(menus.size()));
       bar.Bytes(std::string_view(DataOf(fWanted, kMenuBarType, ofText[i])).substr(2, 10));

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <map>
 #include <sstream>
 
@@ -404,6 +405,38 @@ TEST(Updating, LeavesToDesignersWhatTheTextSaysAsBefore) {
   for (const char* line : {"  menu \"Firms\"\n    item \"Lists\"", "  menu \"Office\"", "\"#####\"",
                            "tip \"Begin\" \"First\"", "tip \"Until\" \"The last day\""})
     EXPECT_NE(after.find(line), after.npos) << line << after;
+}
+
+TEST(Updating, KnowsItsMenuBarsByAnyNameButNotThoseInTheirPlace) {
+  const std::string path = MakeTestDatabase(), text = ReadWholeFile(TestHomeFolder() + "/test.zvt");
+  const auto update = [&](const std::string& item) {
+    const std::string menu = "  menu \"Firms\"\n    item \"" + item + "\" action 25\n";
+    UpdateDatabase(Write("new.zvt", text + "menubar 1\n" + menu + "menubar 2\n" + menu), {}, path);
+    return DumpDatabase(path);
+  };
+  const auto change = [&](const std::function<void(DatabaseResources&)>& edit) {
+    Store store(path, Store::kOpen);
+    DatabaseResources resources(store);
+    Change whole(store);
+    edit(resources);
+    whole.Commit();
+  };
+  update("Tables");
+  change([](DatabaseResources& resources) {
+    for (const int16_t bar : {1, 2}) resources.SetName("BAZv"_4, bar, "Office");
+  });
+  const std::string dump = update("Lists");
+  EXPECT_NE(dump.find("menubar 1 \"Office\"\n  menu \"Firms\"\n    item \"Lists\""), dump.npos)
+      << dump;
+  EXPECT_EQ(dump.find("\"Tables\""), dump.npos) << dump;
+
+  change([](DatabaseResources& resources) {
+    resources.Remove(kStructureFile, "BAZv"_4, 1);
+    resources.Put(kStructureFile, "BAZv"_4, 3, Bytes("0000 z10"), 1);
+    resources.SetName("BAZv"_4, 3, "Mine");
+    resources.Put(kStructureFile, "LIBA"_4, 0, Bytes("0002 0003 0002"), 1);
+  });
+  EXPECT_THROW(update("Firms"), std::runtime_error);
 }
 
 TEST(Building, TakesPicturesWithoutForms) {
