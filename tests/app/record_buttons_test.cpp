@@ -60,6 +60,16 @@ constexpr char kRenameFirst[] = R"(
     type "Bergen"
 )";
 
+constexpr char kAutomaticTransactions[] = R"(
+    key cmd+,
+    wait "Preferences"
+    click obj "ftab" "Program"
+    click obj "ftab" "Entry"
+    click obj "bautotrans"
+    click obj "bOK"
+    gone "Preferences"
+)";
+
 class RecordButtonsTest : public testing::Test {
  protected:
   using Files = std::vector<std::pair<std::string, std::string>>;
@@ -191,14 +201,7 @@ Create record([Firms])
 
 // Changing a person in the form of a firm begins the firm's transaction.
 TEST_F(RecordButtonsTest, EndTheTransactionOfTheRecordThatTheyLeave) {
-  const std::string dump = Work(R"(
-    key cmd+,
-    wait "Preferences"
-    click obj "ftab" "Program"
-    click obj "ftab" "Entry"
-    click obj "bautotrans"
-    click obj "bOK"
-    gone "Preferences"
+  const std::string dump = Work(std::string(kAutomaticTransactions) + R"(
     click obj "Name" 1 x2
     wait "Entry for Firms"
     click obj "Name"
@@ -227,6 +230,66 @@ Create record([Firms])
 )"}});
   for (const char* record : {"(1, \"Bergen\"", "(4, \"Quito\"", "\"Anna\""})
     EXPECT_TRUE(Has(dump, record));
+}
+
+// However many records the user goes to meanwhile.
+TEST_F(RecordButtonsTest, LeaveTheTransactionOfAMethodToMethods) {
+  const auto workAndEnd = [](const std::string& method, const std::string& end) {
+    return Work(kAutomaticTransactions + Run("Show") + R"(
+      wait obj "bStart"
+      click obj "bStart"
+      click obj "Name"
+      key cmd+a
+      type "Bergen"
+      click obj "bTry"
+      click obj "Name"
+      key cmd+a
+      type "Quito"
+      click obj "bNext"
+      wait obj "bDontSave"
+      key return
+      gone obj "bDontSave"
+      click obj "Name"
+      key cmd+a
+      type "Turku"
+      click obj "bBack"
+      wait obj "bDontSave"
+      click obj "bDontSave"
+      gone obj "bDontSave"
+    )" + end + "\ngone obj \"bStart\"",
+                {{"show.txt", "Select all records([Firms])\nModify record([Firms])\n"},
+                 {"firm.form", kEntry + std::string(R"(
+button bStart "Start" at 10,180 70x20
+button bNext "Next" at 90,180 70x20
+button bBack "Back" at 170,180 70x20
+button bEnd "End" at 250,180 70x20
+method bStart <<
+Start transaction
+>>
+method bTry <<
+Save record([Firms])
+Next record([Firms])
+>>
+method bNext <<
+Next record([Firms])
+>>
+method bBack <<
+Previous record([Firms])
+>>
+method bEnd <<
+)") + method + "\n>>\n"}});
+  };
+  const std::string endAndClose = "click obj \"bEnd\"\nclick obj \"bCancel\"";
+  const std::string cancelled = workAndEnd("Cancel transaction", endAndClose);
+  for (const char* firm : {"(1, \"Rio\"", "(2, \"Avila\"", "(3, \"Oslo\""})
+    EXPECT_TRUE(Has(cancelled, firm));
+  // Who gives up the form would lose them all, and is asked.
+  const std::string askAndSave = "key escape\nwait obj \"bDontSave\"\nkey return";
+  for (const std::string& end : {endAndClose, askAndSave}) {
+    const std::string validated = workAndEnd("Validate transaction", end);
+    for (const char* firm : {"(1, \"Bergen\"", "(2, \"Quito\"", "(3, \"Oslo\""})
+      EXPECT_TRUE(Has(validated, firm)) << end;
+  }
 }
 
 constexpr char kAddHours[] = R"(

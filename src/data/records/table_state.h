@@ -124,8 +124,9 @@ struct RecordState {
   std::vector<SetAsideRecords> setAside;  // by each list that is being drawn, the innermost last
 
   bool inTransaction = false;
-  bool transactionFails = false;  // validating it will cancel it
-  int16_t sortNesting = 0;        // sorts of this client that are running
+  bool isMethodTransaction = false;  // a method has begun it, no form
+  bool transactionFails = false;     // validating it will cancel it
+  int16_t sortNesting = 0;           // sorts of this client that are running
 };
 
 // Null when the process has none of the table, as while no database is open.

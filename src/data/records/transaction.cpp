@@ -26,7 +26,7 @@ PerRequest<uint32_t> gChangesAtStart;  // of the last transaction
 
 void EndTransaction(RecordState& records) {
   if (gExclusiveTransaction.IsMine()) gExclusiveTransaction.Give();
-  records.inTransaction = false;
+  records.inTransaction = records.isMethodTransaction = false;
   gSavedByForms->clear();
   for (const auto& state : records.tables) {
     if (state->transactionRecordCount > 0) SetSelectionSize(state->table, 0);

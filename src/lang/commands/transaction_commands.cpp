@@ -27,11 +27,14 @@ void EndForgotten(uint32_t changes) {
 }
 
 void Start(CommandParams&) {
-  const RecordState& records = gRecordHost.Current();
-  if (!records.inTransaction)
+  RecordState& records = gRecordHost.Current();
+  const bool isOpen = records.inTransaction;
+  if (!isOpen)
     PutBackAfterRun(&records.inTransaction,
                     [changes = CountTransactionChanges()] { EndForgotten(changes); });
-  SetOK(StartTransaction());
+  const bool isStarted = StartTransaction();
+  if (!isOpen) records.isMethodTransaction = isStarted;
+  SetOK(isStarted);
 }
 
 void Validate(CommandParams&) {

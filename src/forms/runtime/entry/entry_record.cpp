@@ -120,12 +120,16 @@ void EntryRecord::FieldWillChange(RecordBuffer& buffer, int16_t field) {
 }
 
 bool EntryRecord::HasUserChanged() const {
+  return HasUserChangedRecord() ||
+         (HasOwnTransaction() && CountTransactionChanges() != fTransactionChangesBefore);
+}
+
+bool EntryRecord::HasUserChangedRecord() const {
   RecordBuffer* buffer = fEntry.GetRecordBuffer();
   // What is typed into a dialog that shows no record belongs to none.
   const bool keepsText = buffer || fEntry.IsListForm();
   return (keepsText && fEntry.focus.HasTypedText()) || fEntry.focus.IsEnteredRowChanged() ||
          IsNewWithAdded() || (buffer && fOriginals.HasChanged(fEntry.GetTable(), *buffer)) ||
-         (HasOwnTransaction() && CountTransactionChanges() != fTransactionChangesBefore) ||
          (!fEntry.isSubrecordEntry && AreRelatedRecordsModified(fEntry.tableNumber));
 }
 

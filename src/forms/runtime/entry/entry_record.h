@@ -83,6 +83,7 @@ class EntryRecord {
 
  private:
   bool HasOwnTransaction() const;
+  bool HasUserChangedRecord() const;  // whatever else was stored in the transaction
   bool IsNewWithAdded() const;
   [[nodiscard]] bool ValidateOwnTransaction(const std::vector<TableState*>& saved);
 

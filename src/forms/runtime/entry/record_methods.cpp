@@ -65,6 +65,9 @@ void Run(saisierec& entry, const std::function<void()>& methods) {
   if (CurrentStatement() && earlierError != 0) PendingRuntimeError() = earlierError;
 }
 
+// What a method has begun is for methods to end, maybe several records later.
+bool IsMethodTransaction() { return gRecordHost.Current().isMethodTransaction; }
+
 bool MayAsk(saisierec& entry) {
   return !entry.entryDone && entry.window.IsShown() && !gBrowserHost.ShowsForms();
 }
@@ -111,19 +114,22 @@ bool EntryRecord::IsNextRecord(const TableState& state, int32_t selections) cons
 // As the user does it with a button of the form's own.
 bool EntryRecord::MayLeave(TableState& state) {
   const bool isNew = state.record == kNewRecord, isCopy = isNew && state.made == 0;
-  const bool isChanged = isNew ? isCopy || HasUserChanged()
+  const bool goesOn = IsMethodTransaction();
+  const bool isChanged = isNew ? isCopy || (goesOn ? HasUserChangedRecord() : HasUserChanged())
                                : state.isModified || AreRelatedRecordsModified(state.table);
-  if (!isChanged && !isNew) return ValidateOwnTransaction({&state});
+  if (!isChanged && !isNew) return goesOn || ValidateOwnTransaction({&state});
   if (isChanged && !MayAsk(fEntry)) return false;
   const SaveAnswer answer =
       isChanged ? AskSaveRecord(fEntry.GetEntryWindow()) : SaveAnswer::kDontSave;
   if (answer == SaveAnswer::kSave) {
-    if (CheckMandatory() || !Store(OwnTransaction::kEnds)) return false;
+    if (CheckMandatory() || !Store(goesOn ? OwnTransaction::kGoesOn : OwnTransaction::kEnds))
+      return false;
     auto* records = static_cast<VDBTableContext_Table*>(fEntry.GetTableContext());
     if (isNew) records->AddRecordNumber(state.record);
   } else if (answer == SaveAnswer::kDontSave) {
+    if (isNew && goesOn) fAdded.Delete();
     DeleteAdded();
-    CancelOwnTransaction();
+    if (!goesOn) CancelOwnTransaction();
     DropRelatedChanges();
     if (isNew) GiveNumberBack(state.table);
   }
@@ -151,7 +157,8 @@ void EntryRecord::FollowCurrentRecord(const TableState& state) {
   fMayBeChanged = state.isLoaded && (!state.withoutLock || fIsLent);
   if (!isAnother) return;
   fAdded = {};
-  fTransactionChangesBefore = CountTransactionChanges();
+  // Who gives up the form is asked about all that goes with its transaction.
+  if (!IsMethodTransaction()) fTransactionChangesBefore = CountTransactionChanges();
   fOriginals.Begin(nullptr);  // all that has changed there since it was read counts
   fEntry.undo.Clear();
   LoadRelatedOnes(state.table);
@@ -200,7 +207,8 @@ void EntryRecord::FollowMethods() {
   const bool follows = fIsTaken && fEntry.CountRunningEvents() == 0;
   const bool isCopy = state->record == kNewRecord && fShown >= 0;  // of the one before
   // What belongs to that is done. The user has heard of a refusal.
-  if (follows && (isCopy || ShowsAnother(*state))) std::ignore = ValidateOwnTransaction({});
+  if (follows && !IsMethodTransaction() && (isCopy || ShowsAnother(*state)))
+    std::ignore = ValidateOwnTransaction({});
   fEntry.recordNumber = state->record;
   if (follows) FollowCurrentRecord(*state);
   // Methods may have selected others meanwhile. Steps to the next record begin at this one.
