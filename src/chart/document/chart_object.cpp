@@ -177,7 +177,15 @@ int16_t TypeCodeOf(const ChartObject& object) {
 }
 
 bool IsSameObject(const ChartObject& a, const ChartObject& b) {
-  return StoredObject(a) == StoredObject(b);
+  const auto textsOf = [](const ChartObject& object) {
+    std::vector<std::string> texts;
+    ForEachObject(object, [&](const ChartObject& part) {
+      if (part.GetChart()) texts.push_back(part.GetChart()->TextInstead());
+      return true;
+    });
+    return texts;
+  };
+  return StoredObject(a) == StoredObject(b) && textsOf(a) == textsOf(b);
 }
 
 }  // namespace zv

@@ -133,6 +133,7 @@ class ChartRecord {
   // A text in place of its values, when they would be those of other records. SetData ends it;
   // data, styles and what is stored stay.
   void ShowInstead(std::string text);
+  const std::string& TextInstead() const { return fInstead; }  // empty: its values show
 
   Rect Bounds() const;  // of all that it draws; the top left is 0, 0
 

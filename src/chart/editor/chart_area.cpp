@@ -326,6 +326,7 @@ bool ChartArea::UpdateOldCharts() {
 }
 
 void ChartArea::ExpectOtherRecords() {
+  if (ChartArea* owner = GetOwner()) return owner->ExpectOtherRecords();  // of the same page
   if (!isStoredForAll) return;
   fHasOldCharts = true;
   if (fStart.kind != ChartAreaKind::kPrinted) fChartsAreOf = -1;  // he may have changed values

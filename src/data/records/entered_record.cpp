@@ -35,15 +35,30 @@ Entered* FindAside(int32_t record, int16_t table) {
   return record < 0 || found == gEntered->end() ? nullptr : &*found;
 }
 
+bool IsInHand(const Entered& one, int16_t table, const CurrentRecord& record) {
+  return record.isLoaded && record.buffer && one.table == table &&
+         one.serial == record.buffer->serial && !one.aside.isLoaded;
+}
+
 Entered* FindInHand(int16_t table, const CurrentRecord& record) {
-  if (!record.isLoaded || !record.buffer) return nullptr;
-  const auto found = std::ranges::find_if(*gEntered, [&](const Entered& one) {
-    return one.table == table && one.serial == record.buffer->serial && !one.aside.isLoaded;
-  });
+  const auto found = std::ranges::find_if(
+      *gEntered, [&](const Entered& one) { return IsInHand(one, table, record); });
   return found == gEntered->end() ? nullptr : &*found;
 }
 
-Entered* FindCurrent(const TableState& state) { return FindInHand(state.table, state); }
+// That of the innermost form, which goes on first.
+Entered* FindCurrent(const TableState& state) {
+  const auto found = std::find_if(gEntered->rbegin(), gEntered->rend(), [&](const Entered& one) {
+    return IsInHand(one, state.table, state);
+  });
+  return found == gEntered->rend() ? nullptr : &*found;
+}
+
+bool IsKept(const TableState& state) {
+  return std::ranges::any_of(*gEntered, [&](const Entered& one) {
+    return one.isKept && IsInHand(one, state.table, state);
+  });
+}
 
 uint16_t SerialOf(const TableState* state) {
   return state && state->buffer ? state->buffer->serial : uint16_t{0};
@@ -145,7 +160,7 @@ void DropPushedRecord(TableState& state) {
 
 bool SetEnteredRecordAside(TableState& state) {
   Entered* entered = FindCurrent(state);
-  if (!entered || !(entered->isKept || (!state.withoutLock && HasChanges(state)))) return false;
+  if (!entered || !(IsKept(state) || (!state.withoutLock && HasChanges(state)))) return false;
   const int32_t changeCount = state.changeCount;
   entered->aside = std::exchange(static_cast<CurrentRecord&>(state), {});
   state.changeCount = changeCount + 1;
@@ -195,7 +210,7 @@ void KeepEnteredRecord(const TableState& state) {
 bool IsEnteredRecord(const TableState& state) { return FindCurrent(state) != nullptr; }
 
 void ForgetEnteredRecord(const TableState& state) {
-  if (Entered* entered = FindCurrent(state)) *entered = {};
+  while (Entered* entered = FindCurrent(state)) *entered = {};
 }
 
 bool BelongsToFormAround(int16_t table, int16_t relatedTable, const CurrentRecord& related) {

@@ -1,9 +1,11 @@
 #include "data/records/lost_locks.h"
 
-#include <set>
+#include <map>
+#include <memory>
 #include <string_view>
 
 #include "data/records/current_record.h"
+#include "data/records/entered_record.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_request.h"
@@ -15,7 +17,8 @@
 namespace zv {
 namespace {
 
-PerRequest<std::set<uint16_t>> gLost;  // by the serials of their buffers
+// By the serials of their buffers: what the server had then. Null: nobody has looked.
+PerRequest<std::map<uint16_t, std::unique_ptr<RecordBuffer>>> gLost;
 
 std::string_view BytesOfSlot(TableDefinition definition, RecordBuffer& buffer, int16_t field) {
   const Handle value = SlotOfField(definition, buffer, field).value.get();
@@ -61,7 +64,7 @@ void LockUnlessChanged(TableState& state, const auto& isAsBefore) {
 }  // namespace
 
 void NoteLostLock(const CurrentRecord& waiting) {
-  if (waiting.buffer) gLost->insert(waiting.buffer->serial);
+  if (waiting.buffer) gLost->try_emplace(waiting.buffer->serial);
 }
 
 void NoteLostLocks(int16_t table) {
@@ -72,15 +75,23 @@ void NoteLostLocks(int16_t table) {
 }
 
 void LockAgain(TableState& state) {
-  if (!state.buffer || gLost->erase(state.buffer->serial) == 0) return;
-  if (state.withoutLock || state.record < 0) return;
-  LockUnlessChanged(state, IsAsItWasRead);
+  if (!state.buffer) return;
+  const auto lost = gLost->extract(state.buffer->serial);
+  if (lost.empty() || state.withoutLock || state.record < 0) return;
+  RecordBuffer* stored = lost.mapped().get();
+  LockUnlessChanged(state, [stored](TableDefinition definition, RecordBuffer& kept,
+                                    RecordBuffer& now) {
+    return stored ? HaveSameValues(definition, *stored, now) : IsAsItWasRead(definition, kept, now);
+  });
 }
 
 void LendCurrentRecord(TableState& state) {
   if (!state.isModified || state.withoutLock || state.record < 0)
     return ReleaseCurrentLock(state.table);
-  NoteLostLock(state);
+  if (IsEnteredRecord(state)) return;  // a form works on it
+  std::unique_ptr<RecordBuffer> stored = LoadRecordCopy(state.record, state.table);
+  if (!stored) return;
+  gLost->insert_or_assign(state.buffer->serial, std::move(stored));
   ReleaseRecordOnServer(state.record, state.table);
   state.isReleased = true;
 }

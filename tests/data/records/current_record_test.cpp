@@ -204,6 +204,31 @@ TEST_F(CurrentRecordTest, OthersWorkOnARecordThatWasReleased) {
   EXPECT_FALSE(State(kFirms).isLoaded);
 }
 
+// One button of a list has changed it, and the next one saves it.
+TEST_F(CurrentRecordTest, AChangedRecordThatWasLentIsOursAgainUnlessOthersHaveChangedIt) {
+  constexpr int16_t kPhones = 4;
+  OtherClient other;
+  for (const bool isChanged : {false, true}) {
+    LoadRecord(0, kPeople);
+    SetAlpha(kPeople, 3, "typed");
+    LendCurrentRecord(State(kPeople));
+    other.Do([&] {
+      LoadRecord(0, kPeople);
+      EXPECT_FALSE(State(kPeople).withoutLock);
+      const TableDefinition people = GetTable(kPeople);
+      if (isChanged)
+        AppendSubrecord(people, *State(kPeople).buffer, kPhones,
+                        NewRecordBuffer(people.Subtable(kPhones)));
+      EXPECT_TRUE(UpdateRecord(kPeople));
+      UnloadCurrentRecord(kPeople);
+    });
+    LockAgain(State(kPeople));
+    EXPECT_EQ(State(kPeople).withoutLock, isChanged);
+    EXPECT_EQ(Text(kPeople, 3), "typed");
+    UnloadCurrentRecord(kPeople);
+  }
+}
+
 // A row is highlighted, and a button of the list changes its record.
 TEST_F(CurrentRecordTest, AReleasedRecordIsLockedAgainWhileItHasChanges) {
   OtherClient other;
