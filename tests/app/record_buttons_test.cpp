@@ -292,6 +292,29 @@ method bEnd <<
   }
 }
 
+// Behind a deleted record there is none that the form could store with it.
+TEST_F(RecordButtonsTest, DeleteForGoodInTheTransactionOfAMethod) {
+  const std::string dump =
+      Work(kAutomaticTransactions + Run("Show") + R"(
+    wait obj "bStart"
+    click obj "bStart"
+    click obj "bTry"
+    click obj "bOK"
+    gone obj "bStart"
+  )",
+           {{"show.txt", "Select all records([Firms])\nModify record([Firms])\n"},
+            {"firm.form", kEntry + std::string(R"(
+button bStart "Start" at 10,180 70x20
+method bStart <<
+Start transaction
+>>
+method bTry <<
+Delete record([Firms])
+>>
+)")}});
+  EXPECT_TRUE(!Has(dump, "Rio") && Has(dump, "Avila")) << dump;
+}
+
 constexpr char kAddHours[] = R"(
 method bTry <<
 [People]Hours:=[People]Hours+10

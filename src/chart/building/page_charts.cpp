@@ -15,9 +15,10 @@ namespace {
 
 // The process has only counted them: a chart of all records is as good as it was saved.
 bool HaveSelectedNothingYet(int16_t table) {
-  constexpr int32_t kFirstCount = 1;
+  constexpr int32_t kFirstStamp = 1;  // of the server, until somebody selects some
   const TableState* state = StateOfTable(table);
-  return !state || state->selectionChanges <= kFirstCount;
+  return !state || state->selectionChanges == 0 ||
+         (state->selectionChanges == 1 && state->selectionStamp == kFirstStamp);
 }
 
 }  // namespace

@@ -111,10 +111,12 @@ TEST_F(ChartSourceTest, ChartsOfAPageAreBroughtUpToDate) {
   EXPECT_EQ(categories(), 1u);
   EXPECT_FALSE(page->IsChanged());
   State(kFirms).selectionCount = 0;
-  const int32_t changes = std::exchange(State(kFirms).selectionChanges, 1);
+  const int32_t changes = std::exchange(State(kFirms).selectionChanges, 1),
+                stamp = std::exchange(State(kFirms).selectionStamp, 1);
   UpdateCharts(*page);
   EXPECT_EQ(categories(), 1u) << "nobody has selected any yet";
   State(kFirms).selectionChanges = changes;
+  State(kFirms).selectionStamp = stamp;
   UpdateCharts(*page);
   EXPECT_EQ(categories(), 0u) << "these are values of records that aren't selected any more";
   SelectAllRecords(kFirms);
