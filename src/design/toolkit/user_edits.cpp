@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -108,11 +109,11 @@ class MembershipStep final : public UndoStep {
 
 // Those that such a document holds, to see whether somebody has changed them. Their logins go on
 // meanwhile, and deleted ones keep their entries. Nothing: they can't be read now.
-std::string BytesOfUsers() {
-  if (UpdateUserTables() != 0) return {};
+std::optional<std::string> BytesOfUsers() {
+  if (UpdateUserTables() != 0) return std::nullopt;
   const auto tables = CurrentUserTables();
   ByteWriter out;
-  if (!tables) return {};
+  if (!tables) return std::nullopt;
   for (const NamedNumber& user : ListUsers(*tables)) {
     if (user.number > 0 || !UserOrGroupExists(*tables, user.number)) continue;
     UserRecord record = *tables->User(user.number);
@@ -138,7 +139,7 @@ class AllUsersStep final : public UndoStep {
   explicit AllUsersStep(std::string other) : fNow(BytesOfUsers()), fOther(std::move(other)) {}
 
   Outcome Exchange() override {
-    if (fNow.empty() || BytesOfUsers() != fNow) return OutcomeOf(kChangedSinceError);
+    if (!fNow || BytesOfUsers() != fNow) return OutcomeOf(kChangedSinceError);
     const OwnedHandle now = SaveUsersAndGroups();
     if (!now) return kNotNow;
     std::string bytes(BytesOfHandle(now.get()));
@@ -148,10 +149,13 @@ class AllUsersStep final : public UndoStep {
     fNow = BytesOfUsers();
     return kDone;
   }
-  size_t GetSize() const override { return sizeof *this + fNow.size() + fOther.size(); }
+  size_t GetSize() const override {
+    return sizeof *this + (fNow ? fNow->size() : 0) + fOther.size();
+  }
 
  private:
-  std::string fNow, fOther;
+  std::optional<std::string> fNow;
+  std::string fOther;
 };
 
 void AddStep(TextId what, std::unique_ptr<UndoStep> step) {
