@@ -322,18 +322,21 @@ class Builder {
     bars.U16(uint16_t(fText.menuBars.size()));
     int16_t lastMenu = 0;
     for (size_t i = 0; i < fText.menuBars.size(); ++i) {
+      const DatabaseText::MenuBar& ofText = fText.menuBars[i];
       bars.U16(uint16_t(i + 1));
       ByteWriter bar;
-      bar.U16(uint16_t(fText.menuBars[i].size()));
+      bar.U16(uint16_t(ofText.menus.size()));
       bar.Zeros(10);
-      for (const DatabaseText::Menu& menu : fText.menuBars[i]) {
+      for (const DatabaseText::Menu& menu : ofText.menus) {
         Put(kMenuType, ++lastMenu, MenuResource(menu));
         bar.U16(uint16_t(lastMenu));
         bar.Zeros(4);
       }
       Put(kMenuBarType, int16_t(i + 1), bar.View());
+      fResources.SetName(kMenuBarType, int16_t(i + 1), ofText.name);
     }
     Put(kMenuBarsType, 0, bars.View());
+    fResources.PutNames(fDate);
   }
 
   // Styles look the same on each kind of desktop.

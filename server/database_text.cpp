@@ -406,7 +406,10 @@ class Parser {
   void ReadMenuBar() {
     const int number = int(fDatabase.menuBars.size()) + 1;
     fScanner.Number(number, number);
-    fDatabase.menuBars.emplace_back();
+    DatabaseText::MenuBar& bar = fDatabase.menuBars.emplace_back();
+    if (fScanner.Peek().kind == Token::kText) bar.name = fScanner.Text();
+    if (bar.name.size() > kLongestObjectName)
+      fScanner.Fail("the name of a menu bar has up to 31 characters");
   }
 
   void ReadMenu() {
@@ -414,16 +417,16 @@ class Parser {
     if (fDatabase.menuBars.empty()) fScanner.Fail("a menu needs a menu bar");
     const std::string title = fScanner.Text();
     if (title.size() > kLongestTitle) fScanner.Fail("the title of a menu has up to 15 characters");
-    fDatabase.menuBars.back().push_back({title, {}});
+    fDatabase.menuBars.back().menus.push_back({title, {}});
   }
 
   void ReadMenuItem() {
-    if (fDatabase.menuBars.empty() || fDatabase.menuBars.back().empty())
+    if (fDatabase.menuBars.empty() || fDatabase.menuBars.back().menus.empty())
       fScanner.Fail("an item needs a menu");
     DatabaseText::MenuItem item;
     if (!fScanner.TakeWord("-")) item.text = fScanner.Text();
     while (fScanner.Peek().kind == Token::kWord) ReadItemWord(item);
-    fDatabase.menuBars.back().back().items.push_back(std::move(item));
+    fDatabase.menuBars.back().menus.back().items.push_back(std::move(item));
   }
 
   void ReadItemWord(DatabaseText::MenuItem& item) {

@@ -13,7 +13,7 @@
 //     field 5 "Kind" alpha 20 choices "Kinds"
 //     access read 1 change 1 add 1 delete 2       groups that may; without: everybody
 //   choices "Kinds" "customer" "supplier"
-//   menubar 1
+//   menubar 1 "Office"                  the name is for designers, and may be missing
 //     menu "Firms"
 //       item "Count" method "Count" process key K picture 1 group 2
 //       item -
@@ -96,6 +96,11 @@ struct DatabaseText {
     std::vector<MenuItem> items;
   };
 
+  struct MenuBar {
+    std::string name;  // as designers see it; empty: its number stands for it
+    std::vector<Menu> menus;
+  };
+
   struct Style {
     std::string name, font;
     uint8_t size = 12, face = 0;
@@ -129,7 +134,7 @@ struct DatabaseText {
   std::vector<Table> tables;
   std::vector<Subtable> subtables;
   std::vector<ChoiceList> choices;  // fields name them by their place, from 1
-  std::vector<std::vector<Menu>> menuBars;
+  std::vector<MenuBar> menuBars;
   std::vector<Style> styles;  // forms know them by their place, from 1
   std::vector<NamedText> formats, tips;
   std::vector<User> users;

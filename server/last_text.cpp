@@ -101,6 +101,9 @@ LastText::Sayings LastText::Read(DatabaseResources& wanted) {
   }
   for (const NamedEntry& format : ReadEntries(wanted, kFormatList))
     add(KeyOfFormat(format.name), format.name + format.rest);
+  for (const StoredResource& comment :
+       wanted.GetFirst(kStructureFile, kTableCommentType, INT16_MAX))
+    add(KeyOfThing(kTableCommentType, comment.id), comment.data);
   const std::vector<int16_t> bars = ReadBars(wanted);
   for (size_t bar = 0; bar < bars.size(); ++bar) {
     std::string whole;

@@ -20,7 +20,9 @@ class Store;
 std::vector<int16_t> ReadBars(DatabaseResources& resources);
 std::vector<int16_t> MenusOf(DatabaseResources& resources, int16_t bar);
 
-std::string KeyOfThing(ResType type, int16_t id);  // a picture, text style or help tip
+constexpr ResType kTableCommentType = "FIHE"_4;  // by the number of the table
+
+std::string KeyOfThing(ResType type, int16_t id);  // a picture, style, help tip or comment
 std::string KeyOfFormat(const std::string& name);
 std::string KeyOfBar(size_t place);  // from 0
 // The menus of the bar in this place.

@@ -30,7 +30,7 @@ constexpr char kNamesOfText[] = "names of text";
 // Of these all are replaced: their lists name each other's numbers.
 constexpr ResType kTables[] = {kTableNamesType, kTableType},
                   kFormsAndMethods[] = {kTableFormsType, kFormType, kMethodsType, kCodeType,
-                                        kDatabaseMethodsType,
+                                        kDatabaseMethodsType, kSaidByTextType,
                                         // What goes by their numbers.
                                         "FOHE"_4, "PSZv"_4, "LAYc"_4, "CCHE"_4, "PrTo"_4};
 
@@ -51,6 +51,11 @@ const NumberedKind kNumberedKinds[] = {
 std::string DataOf(DatabaseResources& resources, ResType type, int16_t id) {
   const auto resource = resources.Get(kStructureFile, type, id);
   return resource ? resource->data : std::string();
+}
+
+std::string NameOfBar(DatabaseResources& resources, int16_t bar) {
+  const auto resource = resources.Get(kStructureFile, kMenuBarType, bar);
+  return resource ? resource->name : std::string();
 }
 
 // Holds the number that a choice list of the text has in the database, whatever its name is by now.
@@ -122,6 +127,10 @@ class Updater {
     UseChoices(choices);
     TakePictures();
     for (const NamedList& list : {kStyleList, kFormatList, kTipList}) TakeEntries(list);
+    TakeTableComments();
+    uint32_t date;
+    GetDateTime(&date);
+    fResources.PutNames(date);
     AddUsers(fStore, fText);
     NoteNamesOfText(fStore, fWanted, choices);
     NotePlacesOfText(fStore, ofText);
@@ -206,9 +215,11 @@ class Updater {
       // Only the first place goes to another bar, with another id, when its own is deleted.
       const bool isOfText = fLastText.Had(KeyOfBar(i)) && (i > 0 || bars[i] == wantedBars[i]);
       if (isOfText) continue;  // whatever its name is by now
-      const auto bar = fResources.Get(kStructureFile, kMenuBarType, bars[i]);
-      if (bar && !bar->name.empty())  // those of the text have none
-        AddLoss("the menu bar \"" + bar->name + "\" has the number of one in the text");
+      const std::string name = NameOfBar(fResources, bars[i]);
+      if (!name.empty() && TextKey(name) != TextKey(NameOfBar(fWanted, wantedBars[i])))
+        AddLoss("the menu bar \"" + name +
+                "\" has the number of another one in the text: write it " +
+                "there, before that, as --dump shows it");
     }
   }
 
@@ -392,7 +403,8 @@ class Updater {
     for (size_t i = 0; i < ofText.size(); ++i) {
       if (fLastText.SaidTheSame(KeyOfBar(i))) continue;
       const std::vector<int16_t> menus = JoinMenus(i, ofText[i], bars[i]);
-      if (bars[i] < 0) bars[i] = FreeOr(ofText[i], kMenuBarType);
+      const bool isNew = bars[i] < 0;
+      if (isNew) bars[i] = FreeOr(ofText[i], kMenuBarType);
       ByteWriter bar;
       bar.U16(uint16_t(menus.size()));
       bar.Bytes(std::string_view(DataOf(fWanted, kMenuBarType, ofText[i])).substr(2, 10));
@@ -401,6 +413,7 @@ class Updater {
         bar.Zeros(4);
       }
       Put(kMenuBarType, bars[i], bar.View());
+      if (isNew) fResources.SetName(kMenuBarType, bars[i], NameOfBar(fWanted, ofText[i]));
     }
     std::set<int16_t> used;
     for (const int16_t bar : bars)
@@ -422,7 +435,7 @@ class Updater {
       const auto known = std::ranges::find(stored, key, &KeyedMenus::value_type::first);
       const bool isSame = fLastText.SaidTheSame(key), isThere = known != stored.end();
       if (isSame && isThere) menus.push_back(known->second);
-      if (isSame) continue;  // it stays as designers have left it, or deleted
+      if (isSame && bar >= 0) continue;  // it stays as designers have left it, or deleted
       const bool isOwn = isThere && !IsInOtherBar(known->second, bar);
       menus.push_back(isOwn ? known->second : fResources.FreeID(kStructureFile, kMenuType).value());
       Put(kMenuType, menus.back(), DataOf(fWanted, kMenuType, menu));
@@ -502,6 +515,13 @@ class Updater {
     Put(list.type, list.id, merged);
   }
 
+  void TakeTableComments() {
+    for (const StoredResource& comment :
+         fWanted.GetFirst(kStructureFile, kTableCommentType, INT16_MAX))
+      if (!fLastText.SaidTheSame(KeyOfThing(kTableCommentType, comment.id)))
+        Put(kTableCommentType, comment.id, comment.data);
+  }
+
   Store &fStore, &fWantedStore;
   DatabaseResources fResources, fWanted;
   const DatabaseText& fText;
@@ -533,8 +553,8 @@ void UseGroupsOf(Store& store, DatabaseText& text) {
   if (text.designGroup) use(*text.designGroup);
   for (DatabaseText::Table& table : text.tables)
     if (table.accessGroups) std::ranges::for_each(*table.accessGroups, use);
-  for (auto& bar : text.menuBars)
-    for (DatabaseText::Menu& menu : bar)
+  for (DatabaseText::MenuBar& bar : text.menuBars)
+    for (DatabaseText::Menu& menu : bar.menus)
       for (DatabaseText::MenuItem& item : menu.items) use(item.group);
 }
 

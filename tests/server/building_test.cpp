@@ -372,6 +372,7 @@ TEST(Updating, LeavesToDesignersWhatTheTextSaysAsBefore) {
   };
   change("table 1", "choices \"Kinds\" \"a\"\ntable 1");
   change("\"Name\" alpha 20", "\"Name\" alpha 20 choices \"Kinds\"");
+  change("  field 1", "  comment \"Of shops\"\n  field 1");
   const auto update = [&] {
     UpdateDatabase(Write("new.zvt", text), {}, path);
     return DumpDatabase(path);
@@ -388,6 +389,7 @@ TEST(Updating, LeavesToDesignersWhatTheTextSaysAsBefore) {
     };
     put("LEZv"_4, 0, "Kinds", "Types");
     put("LiHe"_4, 0, "Since", "Begin");
+    put("FIHE"_4, 1, "shops", "firms");
     put("STZv"_4, 0, "####", "##-#");
     put("BAZv"_4, 1, Bytes("0001"), Bytes("0002"));
     put("BAZv"_4, 1, Bytes("0001 z4"), Bytes("0001 z4 0007 z4"));
@@ -395,15 +397,18 @@ TEST(Updating, LeavesToDesignersWhatTheTextSaysAsBefore) {
     whole.Commit();
   }
   const std::string made = DumpDatabase(path);
-  for (const char* line : {"choices \"Types\"", "tip \"Begin\"", "\"##-#\"", "menu \"Office\""})
+  for (const char* line : {"choices \"Types\"", "tip \"Begin\"", "\"##-#\"", "menu \"Office\"",
+                           "comment \"Of firms\""})
     EXPECT_NE(made.find(line), made.npos) << line << made;
   EXPECT_EQ(update(), made);
   change("\"Tables\"", "\"Lists\"");
   change("\"####\"", "\"#####\"");
   change("\"Last\"", "\"The last day\"");
+  change("Of shops", "Of partners");
   const std::string after = update();
-  for (const char* line : {"  menu \"Firms\"\n    item \"Lists\"", "  menu \"Office\"", "\"#####\"",
-                           "tip \"Begin\" \"First\"", "tip \"Until\" \"The last day\""})
+  for (const char* line :
+       {"  menu \"Firms\"\n    item \"Lists\"", "  menu \"Office\"", "\"#####\"",
+        "tip \"Begin\" \"First\"", "tip \"Until\" \"The last day\"", "comment \"Of partners\""})
     EXPECT_NE(after.find(line), after.npos) << line << after;
 }
 
@@ -437,6 +442,47 @@ TEST(Updating, KnowsItsMenuBarsByAnyNameButNotThoseInTheirPlace) {
     resources.Put(kStructureFile, "LIBA"_4, 0, Bytes("0002 0003 0002"), 1);
   });
   EXPECT_THROW(update("Firms"), std::runtime_error);
+}
+
+// Designers have deleted them, and their text says something new.
+TEST(Updating, BringsMenusBackWhole) {
+  const std::string path = MakeTestDatabase(), text = ReadWholeFile(TestHomeFolder() + "/test.zvt");
+  const auto menu = [](const std::string& title, const std::string& item) {
+    return "  menu \"" + title + "\"\n    item \"" + item + "\" action 25\n";
+  };
+  const auto update = [&](const std::string& bars) {
+    UpdateDatabase(Write("new.zvt", text + bars), {}, path);
+    std::string dump = DumpDatabase(path);
+    dump.erase(0, dump.find("menubar"));
+    return dump.substr(0, dump.find("user 1"));
+  };
+  const auto store = [&](ResType type, int16_t id, std::string_view bytes) {
+    Store database(path, Store::kOpen);
+    Change change(database);
+    DatabaseResources resources(database);
+    resources.Put(kStructureFile, type, id, Bytes(bytes), 1);
+    if (type == kMenuBarType) resources.SetName(type, id, "Mine");
+    change.Commit();
+  };
+  const std::string first = "menubar 1\n" + menu("Firms", "Tables"),
+                    second = "menubar 2\n" + menu("Firms", "Tables"), more = menu("More", "Lists");
+  EXPECT_EQ(update(first + second + more), first + second + more);
+  store(kMenuBarsType, 0, "0002 0001 FFFF");
+  EXPECT_EQ(update(first + second + more), first);
+  EXPECT_EQ(update(first + second + menu("More", "Charts")),
+            first + second + menu("More", "Charts"));
+  store(kMenuBarType, 1, "0000 z10");
+  EXPECT_EQ(update(first + second), "menubar 1 \"Mine\"\n" + second);
+  const std::string changed = menu("Firms", "Lists");
+  EXPECT_EQ(update("menubar 1\n" + changed + second), "menubar 1 \"Mine\"\n" + changed + second);
+
+  // One that was made in the program keeps its number when the text has got it, too.
+  store(kMenuBarType, 7, "0000 z10");
+  store(kMenuBarsType, 0, "0003 0001 0003 0007");
+  const std::string third = "menubar 3 \"Mine\"\n" + more, fourth = "menubar 4 \"New\"\n" + more;
+  EXPECT_THROW(update(first + second + "menubar 3\n" + more), std::runtime_error);
+  EXPECT_EQ(update("menubar 1\n" + changed + second + third + fourth),
+            "menubar 1 \"Mine\"\n" + changed + second + third + fourth);
 }
 
 TEST(Building, TakesPicturesWithoutForms) {

@@ -573,26 +573,67 @@ TEST_F(DatabaseFormsTest, KeepWhatOnlyTheDatabaseHas) {
   EXPECT_NE(DumpForms(file, "Entry").find("method b <<\nGo\n"), std::string::npos);
 }
 
-// The text doesn't say who may use its forms and methods.
-TEST_F(DatabaseFormsTest, StayClosedAsDesignersHaveClosedThem) {
-  ResFile before = Compile().resources;
-  const auto entry = [&](ResType type, size_t place) {
-    return std::ranges::find(before.resources, type, &Resource::type)->data.data() + place;
+// What the text says as before, and who may use its forms and methods.
+TEST_F(DatabaseFormsTest, LeaveToDesignersWhatTheTextSaysAsBefore) {
+  const std::string text = ReadTestFile(TestHomeFolder() + "/a.zvt");
+  Write("a.zvt", text + "method \"Ask\" service wsdl from go.txt\ncomment \"For shops\"\n");
+  ResFile database = Compile().resources;
+  const auto find = [&](ResType type, int16_t id) -> std::string& {
+    return std::ranges::find_if(
+               database.resources,
+               [=](const Resource& resource) { return resource.type == type && resource.id == id; })
+        ->data;
   };
-  const size_t second = sizeof(FormListRecord) + sizeof(FormRecord);
-  auto& form = *reinterpret_cast<FormRecord*>(entry("TFZv"_4, second));
-  form.owner = 2;
-  form.accessGroup = 3;
-  form.flags |= 1;
-  auto& method = *reinterpret_cast<MethodRecord*>(entry("TPZv"_4, 0));
-  method.owner = 2;
-  method.ownerGroup = 3;
-  method.flags = MethodRecord::kHidden | MethodRecord::kNotForWeb | MethodRecord::kService;
+  const auto form = [&](size_t place) -> FormRecord& {
+    char* const list = find("TFZv"_4, 1).data() + sizeof(FormListRecord);
+    return reinterpret_cast<FormRecord*>(list)[place];
+  };
+  const auto method = [&](size_t place) -> MethodRecord& {
+    return reinterpret_cast<MethodRecord*>(find("TPZv"_4, 0).data())[place];
+  };
+  const auto update = [&](const std::string& more) {
+    Write("a.zvt", text + more);
+    database = CompileDatabase(TestHomeFolder() + "/a.zvt", database).resources;
+  };
+  EXPECT_EQ(method(1).flags, MethodRecord::kService | MethodRecord::kInWsdl);
 
-  const ResFile file = CompileDatabase(TestHomeFolder() + "/a.zvt", before).resources;
-  EXPECT_EQ(file.Find("TFZv"_4, 1)->data, before.Find("TFZv"_4, 1)->data);
-  method.flags &= ~MethodRecord::kService;  // which the text says
-  EXPECT_EQ(file.Find("TPZv"_4, 0)->data, before.Find("TPZv"_4, 0)->data);
+  constexpr uint8_t kClosed = MethodRecord::kHidden | MethodRecord::kNotForWeb;
+  form(1).owner = method(1).owner = 2;
+  form(1).accessGroup = method(1).ownerGroup = 3;
+  form(1).flags |= 1;
+  form(1).menuBar = 2;
+  find("TFZv"_4, 1)[3] = 1;  // lists show the first form
+  method(0).flags = MethodRecord::kService;
+  method(1).flags = kClosed;
+  find("CCHE"_4, method(1).codeId) = "typed";
+  database.resources.push_back({"FOHE"_4, form(1).id, 0, "", "typed, too"});
+  const std::string forms = find("TFZv"_4, 1), methods = find("TPZv"_4, 0);
+  const std::string ask = "method \"Ask\" service wsdl from go.txt\n";
+  update(ask + "comment \"For shops\"\n");
+  EXPECT_EQ(find("TFZv"_4, 1), forms);
+  EXPECT_EQ(find("TPZv"_4, 0), methods);
+  EXPECT_EQ(find("CCHE"_4, method(1).codeId), "typed");
+  EXPECT_EQ(find("FOHE"_4, form(1).id), "typed, too");
+  EXPECT_TRUE(database.Find("PrTo"_4, method(0).codeId));
+
+  update("method \"Ask\" from go.txt\n");
+  EXPECT_EQ(method(1).flags, kClosed);
+  update(ask + "comment \"For all\"\n");
+  EXPECT_EQ(method(1).flags, kClosed | MethodRecord::kService | MethodRecord::kInWsdl);
+  EXPECT_NE(find("CCHE"_4, method(1).codeId).find("For all"), std::string::npos);
+
+  find("TPZv"_4, 0).resize(sizeof(MethodRecord));  // it is deleted
+  update(ask);
+  EXPECT_EQ(method(1).flags, MethodRecord::kNotForWeb) << "it is back, but closed";
+
+  // An older database doesn't tell what its text said.
+  std::erase_if(database.resources,
+                [](const Resource& resource) { return resource.type == "SAID"_4; });
+  method(0).flags = 0;
+  update(ask + "method \"New\" service from go.txt\n");
+  EXPECT_EQ(method(0).flags, 0);
+  EXPECT_EQ(method(1).flags, MethodRecord::kNotForWeb);
+  EXPECT_EQ(method(2).flags, MethodRecord::kService);
 }
 
 TEST_F(DatabaseFormsTest, CommentsDescribeWhatStandsBeforeThem) {

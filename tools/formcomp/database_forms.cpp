@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <filesystem>
+#include <set>
 #include <span>
 #include <sstream>
 
@@ -23,6 +24,7 @@
 #include "tools/formcomp/form_parser.h"
 #include "tools/formcomp/form_writer.h"
 #include "tools/formcomp/method_compiler.h"
+#include "tools/formcomp/said_before.h"
 #include "tools/formcomp/stored_form.h"
 #include "tools/rescomp/bodies.h"
 #include "tools/rescomp/collection.h"
@@ -37,9 +39,8 @@ constexpr ResType kOfForm[] = {kFormType, "FOHE"_4, "PSZv"_4, "LAYc"_4},
                   kOfCode[] = {kCodeType, "CCHE"_4, "PrTo"_4};
 
 // As the program tells names apart: without regard to case and accents.
-bool SameName(std::string_view a, std::string_view b) {
-  return UpperCaseStripDiacriticsHandle(a) == UpperCaseStripDiacriticsHandle(b);
-}
+std::string NameKey(std::string_view name) { return UpperCaseStripDiacriticsHandle(name); }
+bool SameName(std::string_view a, std::string_view b) { return NameKey(a) == NameKey(b); }
 
 template <class Items, class Name>
 int16_t PositionOf(const Items& items, std::string_view name, const Name& nameOf) {
@@ -151,7 +152,8 @@ enum FormUse : int16_t { kForEntry = 1, kForLists = 2, kForPaper = 4 };
 
 class DatabaseCompiler {
  public:
-  DatabaseCompiler(const std::string& path, const ResFile& before) : fPath(path), fBefore(before) {}
+  DatabaseCompiler(const std::string& path, const ResFile& before)
+      : fPath(path), fBefore(before), fSaidBefore(before) {}
 
   CompiledForms Compile();
 
@@ -172,14 +174,25 @@ class DatabaseCompiler {
     MethodRecord before = {};
   };
 
+  // Under which what the text says of it is noted.
+  static std::string KeyOf(const FormStatement& form) {
+    return "form " + std::to_string(form.definition) + ' ' + NameKey(form.name);
+  }
+  static std::string KeyOf(const MethodStatement& method) {
+    return "method " + NameKey(method.name);
+  }
+
   void ReadStatements();
   void KeepOthers();
   void KeepForms(int16_t before, int16_t definition);
   void KeepMethods();
   void Keep(std::span<const ResType> types, int16_t id);
   int16_t NextFree(ResType type, int16_t last) const;
+  int16_t KnownOrFree(ResType type, int16_t before, int16_t& last) const;
   void ReadComment(SourceLine& line);
   void AddComment(CommentOf kind, int16_t id, const std::string& text, const SourcePlace& place);
+  void TakeComment(CommentOf kind, int16_t id, const std::string& text, const std::string& key,
+                   int16_t before, const SourcePlace& place);
   void ReadFields(SourceLine& line);
   void ReadMenuItem(SourceLine& line);
   std::string TakeField(SourceLine& line);
@@ -188,18 +201,21 @@ class DatabaseCompiler {
   std::string TakeFile(SourceLine& line, std::pair<int, int>* cells = nullptr) const;
   FormSettings SettingsOf(int16_t definition) const;
   // `home`: the table or subtable of its form.
-  int16_t AddCode(const FormMethod& method, const std::string& name, int16_t home = 0);
+  int16_t AddCode(const FormMethod& method, const std::string& name, int16_t home = 0,
+                  int16_t before = 0);
   void AddForm(const FormStatement& statement);
-  static std::string EntryOf(const FormDescription& form, const FormStatement& statement,
-                             int16_t use, int16_t method, int16_t lines);
+  std::string EntryOf(const FormDescription& form, const FormStatement& statement, int16_t use,
+                      int16_t method, int16_t lines);
   void AddFormLists();
   void AddProjectMethods();
+  uint8_t FlagsOf(const MethodStatement& statement);
   void AddPictures();
   void CheckMenuItems();
   void NoteFault(const std::string& fault);
 
   const std::string fPath;
   const ResFile& fBefore;
+  SaidBefore fSaidBefore;
   DatabaseNames fNames;
   std::vector<int16_t> fOpenSubtables;  // the innermost one is last
   std::vector<FormStatement> fForms;
@@ -218,17 +234,18 @@ class DatabaseCompiler {
   };
   std::vector<MenuItemStatement> fMenuItems;      // that call a method
   std::map<std::string, int16_t> fSheets, fTips;  // numbers
+  struct UsualForm {                              // names; empty: none
+    std::string ofText, before;
+  };
   struct FormList {
-    int16_t outputForm = 0, inputForm = 0;  // positions from 1
-    std::vector<std::string> entries;
-    // Behind them, those that were there before.
-    int16_t keptOutputForm = 0, keptInputForm = 0;
-    std::vector<std::string> kept;
+    UsualForm output, input;
+    std::vector<std::string> entries, kept;  // of the text, and behind them those that were there
   };
   std::map<int16_t, FormList> fLists;  // by definition
   Collection fCollection;
   int16_t fLastForm = 0, fLastCode = 0;
-  std::vector<std::string> fKeptMethods;                     // entries of their list
+  std::set<std::pair<ResType, int16_t>> fKnown;  // what the text has under their old numbers
+  std::vector<std::string> fKeptMethods;         // entries of their list
   std::array<int16_t, kDatabaseMethods> fDatabaseMethods{};  // their code; -1: none
   std::string fMethodFaults;                                 // so that authors learn of all at once
   CompiledForms fResult;
@@ -244,6 +261,7 @@ CompiledForms DatabaseCompiler::Compile() {
   AddPictures();
   CheckMenuItems();
   if (!fMethodFaults.empty()) throw MethodFaults(fMethodFaults);
+  fCollection.Add(fSaidBefore.Store(), 0, {fPath, 0});
   fResult.resources = fCollection.Finish();
   return std::move(fResult);
 }
@@ -337,17 +355,17 @@ void DatabaseCompiler::KeepForms(int16_t before, int16_t definition) {
   for (int16_t position = 1; reader.Left() >= sizeof(FormRecord); ++position) {
     const std::string_view bytes = reader.Bytes(sizeof(FormRecord));
     const auto entry = ByteReader(bytes).Get<FormRecord>();
+    if (position == head.outputForm) kept.output.before = entry.name.View();
+    if (position == head.inputForm) kept.input.before = entry.name.View();
     const auto ofText = std::ranges::find_if(fForms, [&](const FormStatement& form) {
       return form.definition == definition && SameName(form.name, entry.name.View());
     });
     if (ofText != fForms.end()) {
       ofText->before = entry;
+      fKnown.emplace(kFormType, entry.id);
       continue;
     }
     kept.kept.emplace_back(bytes);
-    const auto place = static_cast<int16_t>(kept.kept.size());
-    if (position == head.outputForm) kept.keptOutputForm = place;
-    if (position == head.inputForm) kept.keptInputForm = place;
     Keep(kOfForm, entry.id);
     Keep(kOfCode, entry.methodId);
     const Resource* stored = fBefore.Find(kFormType, entry.id);
@@ -368,6 +386,7 @@ void DatabaseCompiler::KeepMethods() {
           fMethods, [&](const MethodStatement& other) { return SameName(other.name, name); });
       if (ofText != fMethods.end()) {
         ofText->before = method;
+        fKnown.emplace(kCodeType, method.codeId);
         continue;
       }
       fNames.methods.push_back(name);  // which the text may call
@@ -395,8 +414,14 @@ void DatabaseCompiler::Keep(std::span<const ResType> types, int16_t id) {
 
 int16_t DatabaseCompiler::NextFree(ResType type, int16_t last) const {
   do ++last;
-  while (fCollection.Has(type, last));
+  while (fCollection.Has(type, last) || fKnown.contains({type, last}));
   return last;
+}
+
+// `before`: its number in the database, by which users have places of windows there; 0: none.
+int16_t DatabaseCompiler::KnownOrFree(ResType type, int16_t before, int16_t& last) const {
+  if (before > 0 && !fCollection.Has(type, before)) return before;
+  return last = NextFree(type, last);
 }
 
 // Forms and methods get their numbers later.
@@ -419,6 +444,16 @@ void DatabaseCompiler::AddComment(CommentOf kind, int16_t id, const std::string&
     fCollection.Add(
         {.type = static_cast<ResType>(kind), .id = id, .data = PackDesignComment({text, {}})}, id,
         place);
+}
+
+// `before`: under which the object has its comment in the database; 0: it is new there.
+void DatabaseCompiler::TakeComment(CommentOf kind, int16_t id, const std::string& text,
+                                   const std::string& key, int16_t before,
+                                   const SourcePlace& place) {
+  const bool isNew = fSaidBefore.IsNew(key + " comment", text) && !text.empty();
+  if (isNew || before == 0) return AddComment(kind, id, text, place);
+  if (const Resource* stored = fBefore.Find(static_cast<ResType>(kind), before))
+    fCollection.Add({.type = stored->type, .id = id, .data = stored->data}, id, place);
 }
 
 void DatabaseCompiler::ReadMenuItem(SourceLine& line) {
@@ -515,8 +550,9 @@ FormSettings DatabaseCompiler::SettingsOf(int16_t definition) const {
   return settings;
 }
 
-int16_t DatabaseCompiler::AddCode(const FormMethod& method, const std::string& name, int16_t home) {
-  const int16_t id = fLastCode = NextFree(kCodeType, fLastCode);
+int16_t DatabaseCompiler::AddCode(const FormMethod& method, const std::string& name, int16_t home,
+                                  int16_t before) {
+  const int16_t id = KnownOrFree(kCodeType, before, fLastCode);
   try {
     fCollection.Add(
         {.type = kCodeType, .id = id, .name = name, .data = CompileMethod(method, home)}, id,
@@ -546,11 +582,12 @@ void DatabaseCompiler::AddForm(const FormStatement& statement) {
       throw SourceError(method.place, "the form has no object " + FromProgramText(method.object));
     }
   }
-  form.id = fLastForm = NextFree(kFormType, fLastForm);
+  form.id = KnownOrFree(kFormType, statement.before.id, fLastForm);
   const std::string data = form.isCompact ? WriteCompactForm(form) : WriteForm(form);
   fCollection.Add({.type = kFormType, .id = form.id, .name = form.name, .data = data}, form.id,
                   form.place);
-  AddComment(CommentOf::kForm, form.id, statement.comment, statement.place);
+  TakeComment(CommentOf::kForm, form.id, statement.comment, KeyOf(statement), statement.before.id,
+              statement.place);
 
   static const std::map<std::string_view, int16_t> kUses = {
       {"input", kForEntry}, {"output", kForLists}, {"none", kForEntry}, {"paper", kForPaper}};
@@ -559,9 +596,8 @@ void DatabaseCompiler::AddForm(const FormStatement& statement) {
     throw SourceError(statement.place, "a form is for input, output, paper or none");
   FormList& list = fLists[statement.definition];
   list.entries.push_back(EntryOf(form, statement, use->second, formMethod, formMethodLines));
-  const auto position = static_cast<int16_t>(list.entries.size());
-  if (statement.use == "output" && !list.outputForm) list.outputForm = position;
-  if (statement.use == "input" && !list.inputForm) list.inputForm = position;
+  if (statement.use == "output" && list.output.ofText.empty()) list.output.ofText = form.name;
+  if (statement.use == "input" && list.input.ofText.empty()) list.input.ofText = form.name;
 }
 
 // What the list of a table's forms says of one. Who may use it is set in the program, and stays.
@@ -574,7 +610,9 @@ std::string DatabaseCompiler::EntryOf(const FormDescription& form, const FormSta
   entry.objectCount = lines;
   SetHelpTopic(entry, form.helpTopic);
   entry.usage = use;
-  entry.menuBar = statement.menuBar;
+  const bool hasNewBar =
+      fSaidBefore.IsNew(KeyOf(statement) + " menubar", std::to_string(statement.menuBar), "0");
+  entry.menuBar = hasNewBar || !statement.before.id ? statement.menuBar : statement.before.menuBar;
   entry.owner = statement.before.owner;
   entry.accessGroup = statement.before.accessGroup;
   entry.flags = statement.before.IsHidden();
@@ -607,17 +645,21 @@ std::string DatabaseCompiler::EntryOf(const FormDescription& form, const FormSta
 }
 
 void DatabaseCompiler::AddFormLists() {
-  for (const auto& [definition, list] : fLists) {
-    const size_t ofText = list.entries.size();
-    const auto position = [&](int16_t own, int16_t kept) {
-      return static_cast<uint16_t>(own || !kept ? size_t(own) : ofText + size_t(kept));
+  for (auto& [definition, list] : fLists) {
+    std::vector<std::string> entries = std::move(list.entries);
+    std::ranges::move(list.kept, std::back_inserter(entries));
+    const auto position = [&](const char* use, const UsualForm& form) {
+      const bool isNew =
+          fSaidBefore.IsNew(use + std::to_string(definition), form.ofText) && !form.ofText.empty();
+      const std::string& name = isNew || form.before.empty() ? form.ofText : form.before;
+      return PositionOf(entries, name,
+                        [](const std::string& entry) { return ByteReader(entry).PString(); });
     };
     ByteWriter bytes;
-    bytes.U16(static_cast<uint16_t>(ofText + list.kept.size()));
-    bytes.U16(position(list.outputForm, list.keptOutputForm));
-    bytes.U16(position(list.inputForm, list.keptInputForm));
-    for (const auto* entries : {&list.entries, &list.kept})
-      for (const std::string& entry : *entries) bytes.Bytes(entry);
+    bytes.U16(static_cast<uint16_t>(entries.size()));
+    bytes.U16(static_cast<uint16_t>(position("output ", list.output)));
+    bytes.U16(static_cast<uint16_t>(position("input ", list.input)));
+    for (const std::string& entry : entries) bytes.Bytes(entry);
     fCollection.Add({.type = kTableFormsType, .id = definition, .data = std::string(bytes.View())},
                     definition, {fPath, 0});
   }
@@ -675,12 +717,12 @@ void DatabaseCompiler::AddProjectMethods() {
     }
     MethodRecord record{};
     record.name = statement.name;
-    constexpr int kSetInProgram = MethodRecord::kHidden | MethodRecord::kNotForWeb;
-    record.flags = statement.flags | uint8_t(statement.before.flags & kSetInProgram);
+    record.flags = FlagsOf(statement);
     record.owner = statement.before.owner;
     record.ownerGroup = statement.before.ownerGroup;
-    record.codeId = AddCode(method, statement.name);
-    AddComment(CommentOf::kMethod, record.codeId, statement.comment, statement.place);
+    record.codeId = AddCode(method, statement.name, 0, statement.before.codeId);
+    TakeComment(CommentOf::kMethod, record.codeId, statement.comment, KeyOf(statement),
+                statement.before.codeId, statement.place);
     if (record.IsService())
       fCollection.Add({.type = "PrTo"_4, .id = record.codeId, .data = ArgumentsOfMethod(method)},
                       record.codeId, method.place);
@@ -693,6 +735,22 @@ void DatabaseCompiler::AddProjectMethods() {
   for (const int16_t code : fDatabaseMethods) own.U16(static_cast<uint16_t>(code));
   fCollection.Add({.type = kDatabaseMethodsType, .id = 0, .data = std::string(own.View())}, 0,
                   {fPath, 0});
+}
+
+// Strangers may call only what the text opens anew: what designers have closed in the program stays
+// closed, and so does a method that comes back because they have deleted or renamed it.
+uint8_t DatabaseCompiler::FlagsOf(const MethodStatement& statement) {
+  constexpr uint8_t kClosed = MethodRecord::kNotForWeb;
+  const bool isThere = statement.before.codeId != 0;
+  uint8_t flags = isThere ? statement.before.flags : kClosed;
+  for (const uint8_t door :
+       {MethodRecord::kNotForWeb, MethodRecord::kService, MethodRecord::kInWsdl}) {
+    const auto word = [&](int bits) { return std::to_string(bits & door); };
+    const std::string key = KeyOf(statement) + " flag " + std::to_string(door);
+    if (fSaidBefore.IsNew(key, word(statement.flags), isThere ? word(~kClosed) : ""))
+      flags = uint8_t((flags & ~door) | (statement.flags & door));
+  }
+  return flags;
 }
 
 }  // namespace

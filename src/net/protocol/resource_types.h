@@ -27,5 +27,7 @@ inline constexpr ResType kTipsType = "LiHe"_4;
 inline constexpr ResType kTipType = "HEZv"_4;
 inline constexpr ResType kStylesType = "Stlx"_4;  // text styles
 inline constexpr ResType kFormatsType = "STZv"_4;
+inline constexpr ResType kSaidByTextType =
+    "SAID"_4;  // what the text of the database said of its forms and methods
 
 }  // namespace zv
