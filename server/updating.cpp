@@ -301,6 +301,10 @@ class Updater {
       if (!fWanted.Has(kStructureFile, type, resource.id)) gone.push_back(resource.id);
     for (const int16_t id : gone) fResources.Remove(kStructureFile, type, id);
     for (const StoredResource& resource : fWanted.GetFirst(kStructureFile, type, INT16_MAX)) {
+      constexpr ResType kPlacesOfWindows = "POSW"_4;  // of each user, as large as the form was
+      if (type == kFormType && fResources.Has(kStructureFile, kPlacesOfWindows, resource.id) &&
+          DataOf(fResources, type, resource.id) != resource.data)
+        fResources.Remove(kStructureFile, kPlacesOfWindows, resource.id);
       Put(type, resource.id, resource.data);
       if (!resource.name.empty()) fResources.SetName(type, resource.id, resource.name);
     }
@@ -396,6 +400,7 @@ class Updater {
   // Those behind the text's were made in the program. A bar that the text has changed keeps the
   // menus that were added there.
   void TakeMenuBars() {
+    constexpr size_t kBarHead = 12;
     const std::vector<int16_t> ofText = ReadBars(fWanted);
     std::vector<int16_t> bars = ReadBars(fResources);
     if (ofText.empty()) return;
@@ -404,10 +409,12 @@ class Updater {
       if (fLastText.SaidTheSame(KeyOfBar(i))) continue;
       const std::vector<int16_t> menus = JoinMenus(i, ofText[i], bars[i]);
       const bool isNew = bars[i] < 0;
+      std::string settings = DataOf(fResources, kMenuBarType, bars[i]);  // the text has none
       if (isNew) bars[i] = FreeOr(ofText[i], kMenuBarType);
+      settings.resize(kBarHead);
       ByteWriter bar;
       bar.U16(uint16_t(menus.size()));
-      bar.Bytes(std::string_view(DataOf(fWanted, kMenuBarType, ofText[i])).substr(2, 10));
+      bar.Bytes(std::string_view(settings).substr(sizeof(int16_t)));
       for (const int16_t menu : menus) {
         bar.U16(uint16_t(menu));
         bar.Zeros(4);

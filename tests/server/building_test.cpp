@@ -471,10 +471,15 @@ TEST(Updating, BringsMenusBackWhole) {
   EXPECT_EQ(update(first + second + more), first);
   EXPECT_EQ(update(first + second + menu("More", "Charts")),
             first + second + menu("More", "Charts"));
-  store(kMenuBarType, 1, "0000 z10");
+  store(kMenuBarType, 1, "0000 00000001 z6");  // without the program's menu "Edit"
   EXPECT_EQ(update(first + second), "menubar 1 \"Mine\"\n" + second);
   const std::string changed = menu("Firms", "Lists");
   EXPECT_EQ(update("menubar 1\n" + changed + second), "menubar 1 \"Mine\"\n" + changed + second);
+  {
+    Store database(path, Store::kRead);
+    const auto bar = DatabaseResources(database).Get(kStructureFile, kMenuBarType, 1);
+    EXPECT_EQ(bar->data.substr(2, 4), Bytes("00000001"));
+  }
 
   // One that was made in the program keeps its number when the text has got it, too.
   store(kMenuBarType, 7, "0000 z10");
@@ -529,6 +534,27 @@ TEST(Updating, LeavesFormsAndMethodsThatTheTextNeverHad) {
     EXPECT_EQ(
         client.Ask(24, Bytes(std::string("00000001 ") + resource + " 0000")).body.substr(0, 4),
         body);
+}
+
+// They are as large as the form was.
+TEST(Updating, ForgetsWhereUsersHadTheWindowOfAChangedForm) {
+  const std::string path = MakeTestDatabase(), source = TestHomeFolder() + "/test.zvt";
+  const auto keepsPlace = [&](const std::string& form) {
+    std::string resources;
+    WriteResFile({0, {{"FOZv"_4, 1, 0, "", form}}}, resources);
+    UpdateDatabase(source, {Write("new.rsrc", resources)}, path);
+    Store store(path, Store::kOpen);
+    return DatabaseResources(store).Has(kStructureFile, "POSW"_4, 1);
+  };
+  keepsPlace("small");
+  {
+    Store store(path, Store::kOpen);
+    Change change(store);
+    DatabaseResources(store).Put(kStructureFile, "POSW"_4, 1, "place", 1);
+    change.Commit();
+  }
+  EXPECT_TRUE(keepsPlace("small"));
+  EXPECT_FALSE(keepsPlace("large"));
 }
 
 TEST(Updating, RefusesByNameWhatWouldBeLost) {

@@ -607,6 +607,7 @@ TEST_F(DatabaseFormsTest, LeaveToDesignersWhatTheTextSaysAsBefore) {
   method(1).flags = kClosed;
   find("CCHE"_4, method(1).codeId) = "typed";
   database.resources.push_back({"FOHE"_4, form(1).id, 0, "", "typed, too"});
+  database.resources.push_back({"PSZv"_4, form(1).id, 0, "", "A3"});
   const std::string forms = find("TFZv"_4, 1), methods = find("TPZv"_4, 0);
   const std::string ask = "method \"Ask\" service wsdl from go.txt\n";
   update(ask + "comment \"For shops\"\n");
@@ -614,6 +615,7 @@ TEST_F(DatabaseFormsTest, LeaveToDesignersWhatTheTextSaysAsBefore) {
   EXPECT_EQ(find("TPZv"_4, 0), methods);
   EXPECT_EQ(find("CCHE"_4, method(1).codeId), "typed");
   EXPECT_EQ(find("FOHE"_4, form(1).id), "typed, too");
+  EXPECT_EQ(find("PSZv"_4, form(1).id), "A3");
   EXPECT_TRUE(database.Find("PrTo"_4, method(0).codeId));
 
   update("method \"Ask\" from go.txt\n");

@@ -35,7 +35,8 @@ namespace {
 constexpr int kDatabaseMethods = 10;
 
 // What goes by the number of a form, or of code: comments, paper and guides; comments, arguments.
-constexpr ResType kOfForm[] = {kFormType, "FOHE"_4, "PSZv"_4, "LAYc"_4},
+constexpr ResType kPaperOfForm = "PSZv"_4,
+                  kOfForm[] = {kFormType, "FOHE"_4, kPaperOfForm, "LAYc"_4},
                   kOfCode[] = {kCodeType, "CCHE"_4, "PrTo"_4};
 
 // As the program tells names apart: without regard to case and accents.
@@ -588,6 +589,11 @@ void DatabaseCompiler::AddForm(const FormStatement& statement) {
                   form.place);
   TakeComment(CommentOf::kForm, form.id, statement.comment, KeyOf(statement), statement.before.id,
               statement.place);
+  const std::string paper =
+      form.paper ? std::to_string(form.paper->scale) + (form.paper->isLandscape ? " landscape" : "")
+                 : std::string();
+  const bool isNewPaper = fSaidBefore.IsNew(KeyOf(statement) + " paper", paper) && !paper.empty();
+  if (form.id == statement.before.id && !isNewPaper) Keep({&kPaperOfForm, 1}, form.id);
 
   static const std::map<std::string_view, int16_t> kUses = {
       {"input", kForEntry}, {"output", kForLists}, {"none", kForEntry}, {"paper", kForPaper}};
