@@ -219,7 +219,8 @@ std::string MethodLines(DatabaseResources& resources) {
   const auto ofDatabase = resources.Get(kStructureFile, kDatabaseMethodsType, 0);
   ByteReader ids(ofDatabase ? std::string_view(ofDatabase->data) : std::string_view());
   for (int number = 1; ids.Left() >= sizeof(int16_t); ++number)
-    if (ids.S16() > 0) text += "method " + std::to_string(number) + "\n";
+    if (const int16_t id = ids.S16(); id > 0)
+      text += "method " + std::to_string(number) + "\n" + CommentLine(resources, "CCHE"_4, id);
   for (const NamedEntry& method : ReadEntries(resources, kMethodList)) {
     text += "method " + Quoted(method.name);
     for (const auto& [bit, word] : kWords)

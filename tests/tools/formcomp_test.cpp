@@ -576,7 +576,8 @@ TEST_F(DatabaseFormsTest, KeepWhatOnlyTheDatabaseHas) {
 // What the text says as before, and who may use its forms and methods.
 TEST_F(DatabaseFormsTest, LeaveToDesignersWhatTheTextSaysAsBefore) {
   const std::string text = ReadTestFile(TestHomeFolder() + "/a.zvt");
-  Write("a.zvt", text + "method \"Ask\" service wsdl from go.txt\ncomment \"For shops\"\n");
+  const std::string start = "method 1 from go.txt\ncomment \"Greets\"\n";
+  Write("a.zvt", text + start + "method \"Ask\" service wsdl from go.txt\ncomment \"For shops\"\n");
   ResFile database = Compile().resources;
   const auto find = [&](ResType type, int16_t id) -> std::string& {
     return std::ranges::find_if(
@@ -608,12 +609,16 @@ TEST_F(DatabaseFormsTest, LeaveToDesignersWhatTheTextSaysAsBefore) {
   find("CCHE"_4, method(1).codeId) = "typed";
   database.resources.push_back({"FOHE"_4, form(1).id, 0, "", "typed, too"});
   database.resources.push_back({"PSZv"_4, form(1).id, 0, "", "A3"});
+  const int16_t startCode = ByteReader(find("DBPR"_4, 0)).S16();
+  EXPECT_NE(find("CCHE"_4, startCode).find("Greets"), std::string::npos);
+  find("CCHE"_4, startCode) = "greets";
   const std::string forms = find("TFZv"_4, 1), methods = find("TPZv"_4, 0);
   const std::string ask = "method \"Ask\" service wsdl from go.txt\n";
-  update(ask + "comment \"For shops\"\n");
+  update(start + ask + "comment \"For shops\"\n");
   EXPECT_EQ(find("TFZv"_4, 1), forms);
   EXPECT_EQ(find("TPZv"_4, 0), methods);
   EXPECT_EQ(find("CCHE"_4, method(1).codeId), "typed");
+  EXPECT_EQ(find("CCHE"_4, startCode), "greets");
   EXPECT_EQ(find("FOHE"_4, form(1).id), "typed, too");
   EXPECT_EQ(find("PSZv"_4, form(1).id), "A3");
   EXPECT_TRUE(database.Find("PrTo"_4, method(0).codeId));

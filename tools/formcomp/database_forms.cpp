@@ -180,7 +180,8 @@ class DatabaseCompiler {
     return "form " + std::to_string(form.definition) + ' ' + NameKey(form.name);
   }
   static std::string KeyOf(const MethodStatement& method) {
-    return "method " + NameKey(method.name);
+    return "method " +
+           (method.databaseMethod ? std::to_string(method.databaseMethod) : NameKey(method.name));
   }
 
   void ReadStatements();
@@ -309,6 +310,7 @@ void DatabaseCompiler::ReadStatements() {
         method.databaseMethod = line.TakeNumber(1, kDatabaseMethods);
         method.path = TakeFile(line);
         fMethods.push_back(method);
+        fCommented = {CommentOf::kMethod, static_cast<int16_t>(fMethods.size())};
         continue;
       }
       method.name = line.TakeText();
@@ -399,10 +401,13 @@ void DatabaseCompiler::KeepMethods() {
   ByteReader codes(own ? std::string_view(own->data) : std::string_view());
   for (int16_t i = 0; i < kDatabaseMethods; ++i) {
     const int16_t code = codes.S16();
-    const bool isNamed = std::ranges::any_of(
-        fMethods, [i](const MethodStatement& method) { return method.databaseMethod == i + 1; });
-    fDatabaseMethods[size_t(i)] = isNamed || code <= 0 ? int16_t{-1} : code;
+    const auto ofText = std::ranges::find(fMethods, i + 1, &MethodStatement::databaseMethod);
+    const bool isThere = code > 0, isOfText = ofText != fMethods.end();
+    fDatabaseMethods[size_t(i)] = isThere && !isOfText ? code : int16_t{-1};
     Keep(kOfCode, fDatabaseMethods[size_t(i)]);
+    if (!isThere || !isOfText) continue;
+    ofText->before.codeId = code;
+    fKnown.emplace(kCodeType, code);
   }
 }
 
@@ -717,8 +722,13 @@ void DatabaseCompiler::AddProjectMethods() {
   for (const MethodStatement& statement : fMethods) {
     const FormMethod method{.lines = LinesOf(ReadWholeFile(statement.path)),
                             .place = {statement.path, 0}};
-    if (statement.databaseMethod != 0) {
-      fDatabaseMethods[size_t(statement.databaseMethod - 1)] = AddCode(method, "Database method");
+    const bool isNamed = statement.databaseMethod == 0;
+    const int16_t code =
+        AddCode(method, isNamed ? statement.name : "Database method", 0, statement.before.codeId);
+    TakeComment(CommentOf::kMethod, code, statement.comment, KeyOf(statement),
+                statement.before.codeId, statement.place);
+    if (!isNamed) {
+      fDatabaseMethods[size_t(statement.databaseMethod - 1)] = code;
       continue;
     }
     MethodRecord record{};
@@ -726,9 +736,7 @@ void DatabaseCompiler::AddProjectMethods() {
     record.flags = FlagsOf(statement);
     record.owner = statement.before.owner;
     record.ownerGroup = statement.before.ownerGroup;
-    record.codeId = AddCode(method, statement.name, 0, statement.before.codeId);
-    TakeComment(CommentOf::kMethod, record.codeId, statement.comment, KeyOf(statement),
-                statement.before.codeId, statement.place);
+    record.codeId = code;
     if (record.IsService())
       fCollection.Add({.type = "PrTo"_4, .id = record.codeId, .data = ArgumentsOfMethod(method)},
                       record.codeId, method.place);
