@@ -119,7 +119,8 @@ class Keeper {
     for (const FieldDefinition& field : made.fields)
       AddField(name + "." + field.name, field, after);
     Put(kTableType, id, WriteTable(after));
-    Put(kTableFormsType, id, std::string(sizeof(FormListRecord), '\0'));
+    if (!fWanted.Has(kStructureFile, kTableFormsType, id))
+      Put(kTableFormsType, id, std::string(sizeof(FormListRecord), '\0'));
   }
 
   // Whether the field relates to one that stays.

@@ -111,6 +111,8 @@ class Updater {
       AddLoss(problem);
     if (!fAfter.Read(read(fWanted)))
       throw TextFault("there are too many tables or fields, with those made in the program");
+    for (int table = fAfter.TableCount() + 1; table <= fBefore.TableCount(); ++table)
+      fWanted.Remove(kStructureFile, kTableFormsType, int16_t(table));  // it goes with its forms
     FindLosses();
     if (!fLosses.empty()) throw TextFault("nothing was changed:" + fLosses);
 

@@ -276,19 +276,52 @@ TEST(Updating, KeepsTablesFieldsAndRelationsThatWereMadeInTheProgram) {
   EXPECT_EQ(update(text).find("Projects"), std::string::npos);
 }
 
+// As the program does it.
+void AddProjects(const std::string& path) {
+  const TestServer server(path);
+  TestClient client(server);
+  TableDefinition table;
+  table.fields.resize(1);
+  table.fields[0].name = "Name";
+  table.fields[0].type = kTextField;
+  ASSERT_EQ(0, client.Ask(67, WriteTable(table) + Bytes("p32'Projects'")).status);
+}
+
+// The program makes them when somebody opens the table.
+TEST(Updating, KeepsTheFormsOfTablesThatWereMadeInTheProgram) {
+  const std::string path = MakeTestDatabase(), text = ReadWholeFile(TestHomeFolder() + "/test.zvt"),
+                    form = "form 1 \"List\" output from list.form\n";
+  Write("list.form", "form \"List\"\nfield Name at 1,1 90x16\n");
+  const auto update = [&](const std::string& more) {
+    UpdateDatabase(Write("new.zvt", text + more), {}, path);
+    return DumpDatabase(path);
+  };
+  update(form);
+  AddProjects(path);
+  {
+    Store store(path, Store::kOpen);
+    Change change(store);
+    DatabaseResources resources(store);
+    FormRecord own{};
+    own.name = "Own";
+    own.id = int16_t{2};
+    resources.Put(
+        kStructureFile, kTableFormsType, 3,
+        Bytes("0001 0001 0000") + std::string(reinterpret_cast<const char*>(&own), sizeof own), 1);
+    resources.Put(kStructureFile, kFormType, 2, resources.Get(kStructureFile, kFormType, 1)->data,
+                  1);
+    change.Commit();
+  }
+  const std::string made = DumpDatabase(path);
+  EXPECT_NE(made.find("form 3 \"Own\" output"), made.npos) << made;
+  EXPECT_EQ(update(form), made);
+}
+
 TEST(Updating, KeepsTheTablesMadeBesideATextWithoutAny) {
   const std::string path = TestHomeFolder() + "/bare.zvdb",
                     text = Write("bare.zvt", "database \"Bare\"\nuser 1 \"Designer\"\n");
   BuildDatabase(text, {}, path);
-  {
-    const TestServer server(path);
-    TestClient client(server);
-    TableDefinition table;
-    table.fields.resize(1);
-    table.fields[0].name = "Name";
-    table.fields[0].type = kTextField;
-    ASSERT_EQ(0, client.Ask(67, WriteTable(table) + Bytes("p32'Projects'")).status);
-  }
+  AddProjects(path);
   const std::string made = DumpDatabase(path);
   EXPECT_NE(made.find("table 1 \"Projects\"\n  field 1 \"Name\" text"), made.npos) << made;
   UpdateDatabase(text, {}, path);

@@ -335,7 +335,8 @@ void DatabaseCompiler::ReadStatements() {
 
 // What has a number that forms and methods know can't get another one.
 void DatabaseCompiler::KeepOthers() {
-  for (int16_t table = 1; fNames.Find(table); ++table) KeepForms(table, table);
+  for (int16_t table = 1; fNames.Find(table) || fBefore.Find(kTableType, table); ++table)
+    KeepForms(table, table);
   KeepMethods();
 }
 
