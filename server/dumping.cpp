@@ -79,16 +79,12 @@ class DesignPrinter {
     for (const NamedEntry& format : ReadEntries(fResources, kFormatList))
       Line("format", format.name, " " + Quoted(ByteReader(format.rest).PStringSlot(82)));
     for (const NamedEntry& tip : ReadEntries(fResources, kTipList))
-      Line("tip", tip.name, " " + Quoted(DataOf(kTipType, tip.id)));
+      Line("tip", tip.name, " " + Quoted(fResources.DataOf(kTipType, tip.id)));
     PrintPictures();
     return std::move(fText);
   }
 
  private:
-  std::string DataOf(ResType type, int16_t id) {
-    const auto resource = fResources.Get(kStructureFile, type, id);
-    return resource ? resource->data : std::string();
-  }
   void Line(const std::string& word, std::string_view name, const std::string& rest) {
     fText += word + " " + Quoted(name) + rest + "\n";
   }
@@ -97,7 +93,7 @@ class DesignPrinter {
   void PrintLists() {
     constexpr size_t kHead = 44, kTextWidth = 36;
     for (const NamedEntry& list : ReadEntries(fResources, kChoiceLists)) {
-      const std::string data = DataOf(kChoiceListType, list.id);
+      const std::string data = fResources.DataOf(kChoiceListType, list.id);
       ByteReader items(std::string_view(data).substr(std::min(kHead, data.size())));
       std::string texts;
       for (int depth = 0; depth >= 0 && items.Ok();) {
@@ -118,7 +114,7 @@ class DesignPrinter {
   }
 
   void PrintMenuBars() {
-    const std::string list = DataOf(kMenuBarsType, 0);
+    const std::string list = fResources.DataOf(kMenuBarsType, 0);
     ByteReader bars(list);
     const int16_t count = bars.S16();
     for (int number = 1; number <= count && bars.Left() >= 2; ++number) {
@@ -131,7 +127,7 @@ class DesignPrinter {
       const int16_t menuCount = menus.S16();
       menus.Skip(10);
       for (int i = 0; i < menuCount && menus.Left() >= 6; ++i) {
-        PrintMenu(DataOf(kMenuType, menus.S16()));
+        PrintMenu(fResources.DataOf(kMenuType, menus.S16()));
         menus.Skip(4);
       }
     }
@@ -183,7 +179,7 @@ class DesignPrinter {
 
   void PrintPictures() {
     for (const NamedEntry& picture : ReadEntries(fResources, kPictureList)) {
-      const std::string settings = DataOf(kPictureSettingsType, picture.id);
+      const std::string settings = fResources.DataOf(kPictureSettingsType, picture.id);
       ByteReader reader(settings);
       reader.Skip(10);
       const int16_t columns = reader.S16(), lines = reader.S16();

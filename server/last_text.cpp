@@ -22,11 +22,6 @@ uint64_t DigestOf(std::string_view bytes) {
 
 constexpr char kSaidByText[] = "said by text";  // lines: a key, "=" and a number for what it said
 
-std::string DataOf(DatabaseResources& resources, ResType type, int16_t id) {
-  const auto resource = resources.Get(kStructureFile, type, id);
-  return resource ? resource->data : std::string();
-}
-
 std::vector<int16_t> ReadNumbers(const std::string& bytes, size_t head, size_t entry) {
   ByteReader reader(bytes);
   std::vector<int16_t> numbers(size_t(std::max<int16_t>(reader.S16(), 0)));
@@ -41,16 +36,16 @@ std::vector<int16_t> ReadNumbers(const std::string& bytes, size_t head, size_t e
 }  // namespace
 
 std::vector<int16_t> ReadBars(DatabaseResources& resources) {
-  return ReadNumbers(DataOf(resources, kMenuBarsType, 0), 0, 2);
+  return ReadNumbers(resources.DataOf(kMenuBarsType, 0), 0, 2);
 }
 std::vector<int16_t> MenusOf(DatabaseResources& resources, int16_t bar) {
-  return ReadNumbers(DataOf(resources, kMenuBarType, bar), 10, 6);
+  return ReadNumbers(resources.DataOf(kMenuBarType, bar), 10, 6);
 }
 KeyedMenus MenusByKey(DatabaseResources& resources, size_t place, int16_t bar) {
   KeyedMenus menus;
   std::map<std::string, int> counts;  // several may have one title
   for (const int16_t menu : MenusOf(resources, bar)) {
-    const std::string bytes = DataOf(resources, kMenuType, menu);
+    const std::string bytes = resources.DataOf(kMenuType, menu);
     ByteReader reader(bytes);
     reader.Skip(2);
     const std::string title = TextKey(std::string(reader.PStringSlot(16)));
@@ -93,9 +88,9 @@ LastText::Sayings LastText::Read(DatabaseResources& wanted) {
   for (const NamedList& list : {kPictureList, kStyleList, kTipList}) {
     for (const NamedEntry& entry : ReadEntries(wanted, list)) {
       std::string said = entry.name + entry.rest;
-      if (list.type == kTipsType) said += DataOf(wanted, kTipType, entry.id);
+      if (list.type == kTipsType) said += wanted.DataOf(kTipType, entry.id);
       if (list.type == kPicturesType)
-        said += DataOf(wanted, "PICT"_4, entry.id) + DataOf(wanted, kPictureSettingsType, entry.id);
+        said += wanted.DataOf("PICT"_4, entry.id) + wanted.DataOf(kPictureSettingsType, entry.id);
       add(KeyOfThing(list.type, entry.id), said);
     }
   }
@@ -108,7 +103,7 @@ LastText::Sayings LastText::Read(DatabaseResources& wanted) {
   for (size_t bar = 0; bar < bars.size(); ++bar) {
     std::string whole;
     for (const auto& [key, menu] : MenusByKey(wanted, bar, bars[bar])) {
-      const std::string said = DataOf(wanted, kMenuType, menu);
+      const std::string said = wanted.DataOf(kMenuType, menu);
       add(key, said);
       whole += said;
     }

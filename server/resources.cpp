@@ -44,6 +44,11 @@ std::optional<StoredResource> DatabaseResources::Get(int32_t file, ResType type,
                    file, type, id));
 }
 
+std::string DatabaseResources::DataOf(ResType type, int16_t id) {
+  const auto resource = Get(kStructureFile, type, id);
+  return resource ? resource->data : std::string();
+}
+
 std::optional<StoredResource> DatabaseResources::GetByIndex(int32_t file, ResType type, int index) {
   if (index < 1) return {};
   return FirstRow(

@@ -45,6 +45,7 @@ class DatabaseResources {
   std::vector<TypeEntry> Map(int32_t file);
 
   std::optional<StoredResource> Get(int32_t file, ResType type, int16_t id);
+  std::string DataOf(ResType type, int16_t id);  // in the structure; empty: it is missing
   // The n-th of its type, from 1.
   std::optional<StoredResource> GetByIndex(int32_t file, ResType type, int index);
   std::vector<StoredResource> GetFirst(int32_t file, ResType type, int count);

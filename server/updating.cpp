@@ -48,11 +48,6 @@ const NumberedKind kChoiceKind = {"choice list", kChoiceLists};
 const NumberedKind kNumberedKinds[] = {
     {"picture", kPictureList}, kChoiceKind, {"text style", kStyleList}, {"help tip", kTipList}};
 
-std::string DataOf(DatabaseResources& resources, ResType type, int16_t id) {
-  const auto resource = resources.Get(kStructureFile, type, id);
-  return resource ? resource->data : std::string();
-}
-
 std::string NameOfBar(DatabaseResources& resources, int16_t bar) {
   const auto resource = resources.Get(kStructureFile, kMenuBarType, bar);
   return resource ? resource->name : std::string();
@@ -100,7 +95,7 @@ class Updater {
 
   void Run() {
     const auto read = [](DatabaseResources& resources) {
-      return [&](ResType type, int16_t id) { return DataOf(resources, type, id); };
+      return [&](ResType type, int16_t id) { return resources.DataOf(type, id); };
     };
     Schema ofText;
     if (!fBefore.Read(read(fResources)) || !ofText.Read(read(fWanted)))
@@ -305,7 +300,7 @@ class Updater {
     for (const StoredResource& resource : fWanted.GetFirst(kStructureFile, type, INT16_MAX)) {
       constexpr ResType kPlacesOfWindows = "POSW"_4;  // of each user, as large as the form was
       if (type == kFormType && fResources.Has(kStructureFile, kPlacesOfWindows, resource.id) &&
-          DataOf(fResources, type, resource.id) != resource.data)
+          fResources.DataOf(type, resource.id) != resource.data)
         fResources.Remove(kStructureFile, kPlacesOfWindows, resource.id);
       Put(type, resource.id, resource.data);
       if (!resource.name.empty()) fResources.SetName(type, resource.id, resource.name);
@@ -321,8 +316,8 @@ class Updater {
 
   // The settings stay, and who may use the tables that are there, unless the text says it.
   void PutPrefs() {
-    const std::string before = DataOf(fResources, kStructureType, 0),
-                      after = DataOf(fWanted, kStructureType, 0);
+    const std::string before = fResources.DataOf(kStructureType, 0),
+                      after = fWanted.DataOf(kStructureType, 0);
     const size_t kept =
         sizeof(StructurePrefs) +
         size_t(std::min(fBefore.TableCount(), fAfter.TableCount())) * sizeof(zv::TableEntry);
@@ -355,14 +350,14 @@ class Updater {
         continue;
       }
       const int16_t id = FreeOr(wanted.id, kChoiceListType);
-      Put(kChoiceListType, id, DataOf(fWanted, kChoiceListType, wanted.id));
+      Put(kChoiceListType, id, fWanted.DataOf(kChoiceListType, wanted.id));
       lists.push_back({wanted.name, id, {}});
       numbers[wanted.id] = id;
     }
     if (lists.size() == before) return numbers;
     ByteWriter table;
     table.U16(uint16_t(lists.size()));
-    const std::string stored = DataOf(fResources, kChoiceListsType, 0);
+    const std::string stored = fResources.DataOf(kChoiceListsType, 0);
     ByteReader head(stored);
     head.Skip(2);
     table.U32(head.U32() + 1);  // grows with each change
@@ -411,7 +406,7 @@ class Updater {
       if (fLastText.SaidTheSame(KeyOfBar(i))) continue;
       const std::vector<int16_t> menus = JoinMenus(i, ofText[i], bars[i]);
       const bool isNew = bars[i] < 0;
-      std::string settings = DataOf(fResources, kMenuBarType, bars[i]);  // the text has none
+      std::string settings = fResources.DataOf(kMenuBarType, bars[i]);  // the text has none
       if (isNew) bars[i] = FreeOr(ofText[i], kMenuBarType);
       settings.resize(kBarHead);
       ByteWriter bar;
@@ -447,7 +442,7 @@ class Updater {
       if (isSame && bar >= 0) continue;  // it stays as designers have left it, or deleted
       const bool isOwn = isThere && !IsInOtherBar(known->second, bar);
       menus.push_back(isOwn ? known->second : fResources.FreeID(kStructureFile, kMenuType).value());
-      Put(kMenuType, menus.back(), DataOf(fWanted, kMenuType, menu));
+      Put(kMenuType, menus.back(), fWanted.DataOf(kMenuType, menu));
     }
     for (const auto& [key, menu] : stored) {
       const bool isOfText = std::ranges::count(ofText, key, &KeyedMenus::value_type::first) > 0;
@@ -474,8 +469,8 @@ class Updater {
     for (const NamedEntry& picture : ReadEntries(fWanted, kPictureList)) {
       const auto known = std::ranges::find(pictures, picture.id, &NamedEntry::id);
       if (StaysAsItIs(KeyOfThing(kPicturesType, picture.id), known != pictures.end())) continue;
-      Put("PICT"_4, picture.id, DataOf(fWanted, "PICT"_4, picture.id));
-      const std::string cells = DataOf(fWanted, kPictureSettingsType, picture.id);
+      Put("PICT"_4, picture.id, fWanted.DataOf("PICT"_4, picture.id));
+      const std::string cells = fWanted.DataOf(kPictureSettingsType, picture.id);
       if (!cells.empty()) Put(kPictureSettingsType, picture.id, cells);
       if (known == pictures.end())
         pictures.push_back(picture);
@@ -491,8 +486,8 @@ class Updater {
 
   // The same for lists of whole entries. Those that the text lacks stay.
   void TakeEntries(const NamedList& list) {
-    const std::string ofText = DataOf(fWanted, list.type, list.id);
-    std::string merged = DataOf(fResources, list.type, list.id);
+    const std::string ofText = fWanted.DataOf(list.type, list.id);
+    std::string merged = fResources.DataOf(list.type, list.id);
     merged.resize(merged.size() < list.head + list.entry ? list.head : merged.size());
     const auto keyOf = [&](const std::string& bytes, size_t at) {
       return list.type != kFormatsType
@@ -511,7 +506,7 @@ class Updater {
           list.type == kFormatsType ? KeyOfFormat(name) : KeyOfThing(list.type, id);
       if (StaysAsItIs(key, place + list.entry <= merged.size())) continue;
       merged.replace(place, list.entry, ofText, at, list.entry);
-      if (list.type == kTipsType) Put(kTipType, id, DataOf(fWanted, kTipType, id));
+      if (list.type == kTipsType) Put(kTipType, id, fWanted.DataOf(kTipType, id));
     }
     if (merged.size() <= list.head) return;
     if (list.head != 0) {

@@ -650,10 +650,7 @@ TEST(DesignScriptTest, TheExplorerClosesBeforeTheNextKey) {
   )steps");
 }
 
-// A name that was refused is forgotten with Escape, and a comment is stored however it is left.
-TEST(DesignScriptTest, TheExplorerKeepsWhatIsTyped) {
-  SampleServer server;
-  ExpectCleanRun(server, R"steps(
+const std::string kRenameCount = R"steps(
     wait "Companies"
     key cmd+y
     wait "Explorer"
@@ -662,6 +659,12 @@ TEST(DesignScriptTest, TheExplorerKeepsWhatIsTyped) {
     key f2
     idle 5
     key cmd+a
+)steps";
+
+// A name that was refused is forgotten with Escape, and a comment is stored however it is left.
+TEST(DesignScriptTest, TheExplorerKeepsWhatIsTyped) {
+  SampleServer server;
+  ExpectCleanRun(server, kRenameCount + R"steps(
     type "Alert"
     key return
     idle 5
@@ -688,15 +691,7 @@ TEST(DesignScriptTest, TheExplorerKeepsWhatIsTyped) {
 
 TEST(DesignScriptTest, ANameThatIsRefusedGoesWhenAnotherRowIsSelected) {
   const SampleServer server;
-  ExpectCleanRun(server, R"steps(
-    wait "Companies"
-    key cmd+y
-    wait "Explorer"
-    click obj "explo_pages" "Methods"
-    click obj "explo_lh_list" "Count"
-    key f2
-    idle 5
-    key cmd+a
+  ExpectCleanRun(server, kRenameCount + R"steps(
     type "Access"
     key return
     click obj "explo_lh_list" "Report"

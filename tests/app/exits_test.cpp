@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "tests/app/client_process.h"
+#include "tests/app/open_form.h"
 #include "tests/app/sample_server.h"
 #include "tests/support/test_places.h"
 
@@ -103,16 +104,7 @@ TEST_F(ExitsTest, LongTextsOfFormsStayWholeInTheListOfProperties) {
   const std::string database = Sample();
   std::ofstream(form, std::ios::app) << "text tLong \"" + text + "\" at 20,250 190x30\n";
   ServerProcess server(database);
-  ExpectCleanRun(server, R"steps(
-    wait "Companies: 120 of 120"
-    menu 1702 1
-    wait "Explorer"
-    click obj "explo_pages" "Forms"
-    click obj "explo_lh_list" "Companies"
-    key right
-    click obj "explo_lh_list" "Entry" x2
-    wait "Form: Entry"
-    idle 10
+  ExpectCleanRun(server, OpenForm("Entry") + R"steps(
     click obj "tLong"
     click obj "listProps" "Text"
     key end

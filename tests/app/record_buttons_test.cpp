@@ -325,6 +325,11 @@ End if
 >>
 )";
 
+constexpr char kTakeBob[] =  // in a process of its own
+    "Open window(600;120;900;420;8;\"Taken\")\n"
+    "Query([People];[People]ID;=;2)\n"
+    "Modify record([People])\n";
+
 // Somebody has the record open meanwhile, and stores it between two clicks.
 TEST_F(RecordButtonsTest, OfAListWorkOnWhatOthersHaveLeft) {
   const Files list{
@@ -332,10 +337,7 @@ TEST_F(RecordButtonsTest, OfAListWorkOnWhatOthersHaveLeft) {
                           std::string("button bTry \"Try\" at 10,22 70x20\n"
                                       "button bOther \"Other\" at 90,22 70x20\n") +
                           kAddHours + "method bOther <<\n$p:=New process(\"Take\";0)\n>>\n"},
-      {"take.txt",
-       "Open window(600;120;900;420;8;\"Taken\")\n"
-       "Query([People];[People]ID;=;2)\n"
-       "Modify record([People])\n"}};
+      {"take.txt", kTakeBob}};
   const std::string dump = Work(Run("Show") + R"(
     click obj "Name" 2
     click obj "bOther"
@@ -394,10 +396,7 @@ method bSave <<
 Save record([People])
 >>
 )")},
-                   {"take.txt",
-                    "Open window(600;120;900;420;8;\"Taken\")\n"
-                    "Query([People];[People]ID;=;2)\n"
-                    "Modify record([People])\n"}};
+                   {"take.txt", kTakeBob}};
   const std::string dump = Work(Run("Show") + R"(
     click obj "Name" 2
     click obj "bTry"

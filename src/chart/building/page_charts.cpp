@@ -6,22 +6,11 @@
 
 #include "chart/building/chart_source.h"
 #include "chart/building/creation_dialog.h"
-#include "data/records/table_state.h"
+#include "data/records/selection.h"
 #include "resources/charts/building.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
-namespace {
-
-// The process has only counted them: a chart of all records is as good as it was saved.
-bool HaveSelectedNothingYet(int16_t table) {
-  constexpr int32_t kFirstStamp = 1;  // of the server, until somebody selects some
-  const TableState* state = StateOfTable(table);
-  return !state || state->selectionChanges == 0 ||
-         (state->selectionChanges == 1 && state->selectionStamp == kFirstStamp);
-}
-
-}  // namespace
 
 void UpdateCharts(ChartDocument& page) {
   const std::shared_ptr<ChartDocument> open = page.shared_from_this();  // formulas run
@@ -37,7 +26,8 @@ void UpdateCharts(ChartDocument& page) {
       if (isFixed(part)) return false;
       ChartRecord chart = *part.GetChart();
       const ChartError error = UpdateFromRecords(chart);
-      if (error == kNoRecordsForChart && HaveSelectedNothingYet(chart.source.table)) return false;
+      // A chart of all records is as good as it was saved.
+      if (error == kNoRecordsForChart && !HasMadeSelection(chart.source.table)) return false;
       if (error == kNoRecordsForChart)
         chart.ShowInstead(TextOf(kNothingInChartText));
       else if (error != kChartOk)

@@ -324,6 +324,14 @@ void PopCurrentRecord(int16_t table) {
   LockAgain(*state);
 }
 
+void DropPushedRecord(TableState& state) {
+  if (state.pushed.empty()) return;
+  const CurrentRecord next = std::move(state.pushed.back());
+  state.pushed.pop_back();
+  const bool hasLock = !next.withoutLock && next.record >= 0;
+  if (hasLock) ReleaseRecordOnServer(-(next.record + 1), state.table);
+}
+
 void DropChangedRecords() {
   for (LeftRecord& left : std::exchange(gRecordHost.Current().leftChanged, {})) {
     const int32_t record = left.record.record;

@@ -84,6 +84,7 @@ void SelectAllRecords(int16_t table);
 // none, or no memory for it.
 [[nodiscard]] bool PushCurrentRecord(int16_t table);
 void PopCurrentRecord(int16_t table);
+void DropPushedRecord(TableState& state);  // in place of that
 // Drops what was pushed, in all tables, and releases its locks.
 void DisposeAllRecordBuffers();
 

@@ -150,14 +150,6 @@ void EnteredRecords::BringBack() {
   }
 }
 
-void DropPushedRecord(TableState& state) {
-  if (state.pushed.empty()) return;
-  const CurrentRecord next = std::move(state.pushed.back());
-  state.pushed.pop_back();
-  const bool hasLock = !next.withoutLock && next.record >= 0;
-  if (hasLock) ReleaseRecordOnServer(-(next.record + 1), state.table);
-}
-
 bool SetEnteredRecordAside(TableState& state) {
   Entered* entered = FindCurrent(state);
   if (!entered || !(IsKept(state) || (!state.withoutLock && HasChanges(state)))) return false;

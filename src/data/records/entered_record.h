@@ -29,9 +29,6 @@ class EnteredRecords {
   size_t fEnd;
 };
 
-// One that the form was to go on with, and doesn't.
-void DropPushedRecord(TableState& state);
-
 // For those who unload the current record. True: it is set aside instead.
 bool SetEnteredRecordAside(TableState& state);
 bool TakeBackEnteredRecord(TableState& state, int32_t record);

@@ -187,6 +187,13 @@ bool TakeSelectionCounts(int16_t table, int32_t count, int32_t stamp) {
   return true;
 }
 
+bool HasMadeSelection(int16_t table) {
+  constexpr int32_t kFirstStamp = 1;  // of the server, until something is selected
+  const TableState* state = StateOfTable(table);
+  return state && (state->selectionChanges > 1 ||
+                   (state->selectionChanges == 1 && state->selectionStamp != kFirstStamp));
+}
+
 int32_t FindSelectedRecord(int32_t record, int16_t table) {
   TableState* state = StateOfTable(table);
   if (!state || record < 0) return -1;

@@ -26,6 +26,7 @@ void NoteSelectedRecordNumber(int32_t position, int16_t table, int32_t record);
 // What the server has told of the selection. False: it is the one that is known already.
 bool TakeSelectionCounts(int16_t table, int32_t count, int32_t stamp);
 void NoteOtherSelection(TableState& state, int32_t count);  // whose stamp isn't known yet
+bool HasMadeSelection(int16_t table);  // false: the process has only counted the records so far
 // Asks the server for the sizes of the table and of its selection, after something may have changed
 // them. When it doesn't say, that has been reported, and nothing is selected.
 void RefreshTableCounts(int16_t table);

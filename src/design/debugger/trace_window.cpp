@@ -37,7 +37,7 @@ constexpr ResType kHideType = "dbgH"_4;  // of a message to the process itself
 
 // What the next window begins with: as the last one was left, or as the user has saved it.
 struct TraceSettings {
-  bool isRead = false, isWhole = false;  // not whole: the server didn't tell all of them
+  bool isRead = false, isWhole = false;  // not whole: the expressions are unknown
   TraceLayout layout;
   std::vector<ListedWatch> expressions;
 };
@@ -53,10 +53,10 @@ int16_t SettingOfUser() {
 
 TraceSettings ReadStoredSettings() {
   TraceSettings settings{.isRead = true};
-  const int32_t unread = CountUnreadPreferences();
   const int16_t id = SettingOfUser();
   if (const OwnedHandle layout = ReadPrefResourceHandle(kLayoutType, id, kStructurePreferences))
     settings.layout = ReadTraceLayout({*layout, size_t(GetHandleSize(layout.get()))});
+  const int32_t unread = CountUnreadPreferences();
   const OwnedHandle watches = ReadPrefResourceHandle(kExpressionsType, id, kStructurePreferences);
   settings.expressions = ReadWatchList(watches.get());
   settings.isWhole = CountUnreadPreferences() == unread;

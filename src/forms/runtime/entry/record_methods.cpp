@@ -91,8 +91,8 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   bool isStep = false;
   {
     const TableSet tables = TablesBeingEntered();
-    const int16_t row = TableOfEnteredRow(fEntry), stored = row != 0 ? row : state->table;
-    EnteredRecords own(tables, fEntry.MayModify() && tables.Has(stored) ? stored : int16_t{0});
+    const int16_t row = TableOfEnteredRow(fEntry), table = row != 0 ? row : state->table;
+    EnteredRecords own(tables, fEntry.MayModify() && tables.Has(table) ? table : int16_t{0});
     if (fEntry.isSubrecordEntry) KeepEnteredRecord(*state);
     Run(fEntry, methods);
     isStep = own.WasLeft(state->table) && IsNextRecord(*state, selections) &&
