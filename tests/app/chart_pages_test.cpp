@@ -64,6 +64,15 @@ class ChartPagesTest : public testing::Test {
           "field Title at 10,10 200x20\n"
           "area Page at 10,40 400x300 format=\"_Chart Page\"\n");
   }
+  static void WriteEntryWithPlan() {
+    WriteForms();
+    Write("entry.form",
+          "form \"Entry\"\n"
+          "field Title at 10,10 200x20\n"
+          "area Plan at 10,40 600x300 format=\"_Chart Page\" tab\n"
+          "button bCancel \"Cancel\" at 10,380 80x20 action=cancel\n"
+          "default bOK \"OK\" at 100,380 80x20 action=accept\n");
+  }
 };
 
 TEST_F(ChartPagesTest, DrawInAWindow) {
@@ -517,13 +526,7 @@ key cmd+q
 
 // An area without a field has the same page in each record.
 TEST_F(ChartPagesTest, ShowOneForAllRecords) {
-  WriteForms();
-  Write("entry.form",
-        "form \"Entry\"\n"
-        "field Title at 10,10 200x20\n"
-        "area Plan at 10,40 600x300 format=\"_Chart Page\" tab\n"
-        "button bCancel \"Cancel\" at 10,380 80x20 action=cancel\n"
-        "default bOK \"OK\" at 100,380 80x20 action=accept\n");
+  WriteEntryWithPlan();
   const ServerProcess server(kDatabase);
   const std::string saved = TestHomeFolder() + "/all.pict";
   const std::string script = R"(
@@ -699,13 +702,7 @@ key cmd+q
 
 // The form closes in any case, so the page is saved for all records, or given up on purpose.
 TEST_F(ChartPagesTest, AreSavedForAllRecordsWhenTheirFormCloses) {
-  WriteForms();
-  Write("entry.form",
-        "form \"Entry\"\n"
-        "field Title at 10,10 200x20\n"
-        "area Plan at 10,40 600x300 format=\"_Chart Page\" tab\n"
-        "button bCancel \"Cancel\" at 10,380 80x20 action=cancel\n"
-        "default bOK \"OK\" at 100,380 80x20 action=accept\n");
+  WriteEntryWithPlan();
   const ServerProcess server(kDatabase);
   const std::string saved = TestHomeFolder() + "/all.pict";
   ExpectCleanRun(server, R"(
@@ -734,6 +731,45 @@ wait "Plans"
 key cmd+q
 )");
   EXPECT_TRUE(std::filesystem::exists(saved));  // an empty page has nothing to save
+}
+
+// Whoever has drawn meanwhile doesn't lose it to the next one who saves.
+TEST_F(ChartPagesTest, ForAllRecordsReplaceOnlyWhatTheirUserHasSeen) {
+  WriteEntryWithPlan();
+  const ServerProcess server(kDatabase);
+  const auto open = [](const std::string& record) {
+    return "wait \"Plans\"\nclick obj \"Title\" " + record + " x2\nwait \"Entry for\"\n";
+  };
+  const auto saveTo = [](const std::string& name) {
+    return "file " + TestHomeFolder() + "/" + name +
+           "\npopup \"Save as Picture…\"\nclick obj \"Plan\" \"menu1\"\nidle 10\n";
+  };
+  const std::string end = "click obj \"bCancel\"\nwait \"Plans\"\nkey cmd+q\n";
+  const std::string slow = open("1") + R"(
+click obj "Plan" "tool3"
+drag "Entry for" 120 200 300 270
+pause
+click obj "bOK"
+idle 10
+png save.png
+key return
+idle 10
+png replace.png
+key escape
+idle 10
+png again.png
+click obj "vDiscard"
+wait "Plans"
+key cmd+q
+)";
+  ExpectCleanRun(RunClientWithPause(server, slow, [&](pid_t) {
+    ExpectCleanRun(server, open("2") + "click obj \"Plan\" \"tool3\"\n" +
+                               "drag \"Entry for\" 150 180 200 200\nclick \"Entry for\" 400 300\n" +
+                               "popup \"Save for All Records\"\nclick obj \"Plan\" \"menu1\"\n" +
+                               "idle 10\n" + saveTo("drawn.pict") + end);
+  }));
+  ExpectCleanRun(server, open("2") + saveTo("left.pict") + end);
+  EXPECT_EQ(OutputOf("cd " + TestHomeFolder() + " && cmp left.pict drawn.pict 2>&1"), "");
 }
 
 // Users are kept from changing such a page, methods aren't.

@@ -294,7 +294,8 @@ void ChartArea::BeginPage() {
   }
   if (GetOwner() || (IsOwnWindow() && !IsChartWindowForCaller() && TakeUnsavedPage(*this))) return;
   isStoredForAll = fHasOldCharts =
-      !IsOwnWindow() && LoadAreaPage(*fDocument, fStart.name, usesServerFiles[1]);
+      !IsOwnWindow() && LoadAreaPage(*fDocument, fStart.name, usesServerFiles[1], storedForAll);
+  fUnread = storedForAll.error;
   if (!fHasOldCharts && gDefault != 0) BeginAnew();
 }
 

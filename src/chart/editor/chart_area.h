@@ -18,6 +18,7 @@
 #include "chart/document/chart_document.h"
 #include "chart/document/objects/common_looks.h"
 #include "chart/document/text/reference_list.h"
+#include "chart/editor/files/record_pages.h"
 #include "chart/editor/view/page_model.h"
 #include "chart/editor/view/value_tips.h"
 #include "lang/interp/process/document_choice.h"
@@ -115,6 +116,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   std::array<bool, 2> usesServerFiles{true, true};
   // The page is one for all records, and its charts follow them.
   bool isStoredForAll = false;
+  StoredAreaPage storedForAll;
 
   // An empty page, or what methods have made of page -1. It counts as saved.
   void BeginAnew();

@@ -326,7 +326,7 @@ bool AskToKeepPage(ChartArea& area, PageWindow window) {
     found = ChartArea::Find(reference);
     isSettled = answer == SaveAnswer::kDontSave ||
                 (answer == SaveAnswer::kSave && found &&
-                 (found->IsForAllRecords() ? StoreAreaPage(*found) : SavePage(*found)));
+                 (found->IsForAllRecords() ? SaveAreaPage(*found) : SavePage(*found)));
     if (!answer || window == PageWindow::kMayStay || MustDialogsEnd()) break;
   }
   if (isSettled || window == PageWindow::kCloses) quit.GoOn();

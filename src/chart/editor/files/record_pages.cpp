@@ -230,11 +230,16 @@ std::array<ServerFile, 2> FilesOfArea(PView area) {
   return {file, plain};
 }
 
-bool LoadFromServer(ChartDocument& document, PView area) {
-  return std::ranges::any_of(FilesOfArea(area), [&](const ServerFile& file) {
+bool LoadFromServer(ChartDocument& document, PView area, StoredAreaPage& stored) {
+  const std::array<ServerFile, 2> files = FilesOfArea(area);
+  return std::ranges::any_of(files, [&](const ServerFile& file) {
     if (!ServerFileExists(file)) return false;
     const ServerReply reply = ReadServerFile(file);
-    return reply.Error() == 0 && LoadPage(reply.Bytes(), document) == 0;
+    const auto error =
+        reply.Error() != 0 ? reply.Error() : int16_t{LoadPage(reply.Bytes(), document)};
+    if (error == 0 && &file == &files.front()) stored.bytes = reply.Bytes();
+    if (error != 0) stored.error = error;
+    return error == 0;
   });
 }
 bool LoadFromDisk(ChartDocument& document, PView area) {
@@ -246,11 +251,12 @@ bool LoadFromDisk(ChartDocument& document, PView area) {
 
 }  // namespace
 
-bool LoadAreaPage(ChartDocument& document, PView area, bool serverComesFirst) {
+bool LoadAreaPage(ChartDocument& document, PView area, bool serverComesFirst,
+                  StoredAreaPage& stored) {
   if (area.empty()) return false;
-  const bool isLoaded = serverComesFirst
-                            ? LoadFromServer(document, area) || LoadFromDisk(document, area)
-                            : LoadFromDisk(document, area) || LoadFromServer(document, area);
+  const bool isLoaded =
+      serverComesFirst ? LoadFromServer(document, area, stored) || LoadFromDisk(document, area)
+                       : LoadFromDisk(document, area) || LoadFromServer(document, area, stored);
   if (!isLoaded) return false;
   RefreshReferences(document);
   RefreshEditions(document);
@@ -264,6 +270,34 @@ std::optional<ChosenDocument> OwnFileOf(const ChartArea& area) {
   return area.usesServerFiles[0] ? std::nullopt : FindOwnFile(FileOfArea(area.GetAreaName()).name);
 }
 
+bool StoreAreaPage(ChartArea& area) {
+  area.EndText();
+  const int32_t reference = area.GetReference();
+  const std::shared_ptr<ChartDocument> page = area.ShareDocument();
+  const auto own = OwnFileOf(area);
+  const std::string bytes = own ? std::string() : WritePage(*page);
+  const int16_t error =
+      own ? WritePageFile(*page, *own) : WriteServerFile(FileOfArea(area.GetAreaName()), bytes);
+  if (error != 0) {
+    ShowPageError(error);
+    return false;
+  }
+  page->MarkSaved();
+  if (ChartArea* open = ChartArea::Find(reference)) {
+    open->isStoredForAll = true;
+    open->storedForAll.bytes = bytes;
+  }
+  ShareEditions(*page);
+  return true;
+}
+
+bool IsAsItWasRead(const ChartArea& area) {
+  const ServerFile file = FileOfArea(area.GetAreaName());
+  if (!area.usesServerFiles[0] || !ServerFileExists(file)) return true;
+  const ServerReply reply = ReadServerFile(file);
+  return reply.Error() == 0 && reply.Bytes() == area.storedForAll.bytes;
+}
+
 }  // namespace
 
 void AskToStoreAreaPage(ChartArea& area) {
@@ -274,21 +308,12 @@ void AskToStoreAreaPage(ChartArea& area) {
   if (ChartArea* open = ChartArea::Find(reference)) StoreAreaPage(*open);
 }
 
-bool StoreAreaPage(ChartArea& area) {
-  area.EndText();
+bool SaveAreaPage(ChartArea& area) {
   const int32_t reference = area.GetReference();
-  const std::shared_ptr<ChartDocument> page = area.ShareDocument();
-  const auto own = OwnFileOf(area);
-  const int16_t error = own ? WritePageFile(*page, *own)
-                            : WriteServerFile(FileOfArea(area.GetAreaName()), WritePage(*page));
-  if (error != 0) {
-    ShowPageError(error);
+  if (!IsAsItWasRead(area) && !AlertFormat(area.GetWindowRef(), kAskReplaceDocumentText))
     return false;
-  }
-  page->MarkSaved();
-  if (ChartArea* open = ChartArea::Find(reference)) open->isStoredForAll = true;
-  ShareEditions(*page);
-  return true;
+  ChartArea* open = ChartArea::Find(reference);
+  return open && StoreAreaPage(*open);
 }
 
 }  // namespace zv

@@ -33,10 +33,17 @@ std::string PictureOfRecord(int16_t table, int16_t field);
 int16_t StorePictureInRecord(OwnedHandle picture, int16_t table, int16_t field);
 
 // An area without such a field shows one page for all records. It has the area's name, and lies on
-// the server or beside the documents of methods. False: there is none.
-bool LoadAreaPage(ChartDocument& document, PView area, bool serverComesFirst);
+// the server or beside the documents of methods. False: there is none, or it can't be read.
+struct StoredAreaPage {
+  std::string bytes;  // on the server, as they were read or stored last
+  int16_t error = 0;  // why they can't be read
+};
+bool LoadAreaPage(ChartDocument& document, PView area, bool serverComesFirst,
+                  StoredAreaPage& stored);
 
 void AskToStoreAreaPage(ChartArea& area);  // when it replaces one
-bool StoreAreaPage(ChartArea& area);       // false: it couldn't be stored, and the user knows
+// Asks when it would replace one that the user hasn't seen: another one's, or one that couldn't be
+// read. False: it isn't stored, and the user knows.
+bool SaveAreaPage(ChartArea& area);
 
 }  // namespace zv
