@@ -208,16 +208,24 @@ class Updater {
     }
     const std::vector<int16_t> bars = ReadBars(fResources), wantedBars = ReadBars(fWanted);
     for (size_t i = 0; i < std::min(wantedBars.size(), bars.size()); ++i) {
-      if (fLastText.SaidTheSame(KeyOfBar(i))) continue;
-      // Only the first place goes to another bar, with another id, when its own is deleted.
-      const bool isOfText = fLastText.Had(KeyOfBar(i)) && (i > 0 || bars[i] == wantedBars[i]);
-      if (isOfText) continue;  // whatever its name is by now
-      const std::string name = NameOfBar(fResources, bars[i]);
-      if (!name.empty() && TextKey(name) != TextKey(NameOfBar(fWanted, wantedBars[i])))
-        AddLoss("the menu bar \"" + name +
-                "\" has the number of another one in the text: write it " +
-                "there, before that, as --dump shows it");
+      if (fLastText.SaidTheSame(KeyOfBar(i)) || !IsMadeBar(i, bars[i], wantedBars[i])) continue;
+      if (!HaveSameName(bars[i], wantedBars[i]))
+        AddLoss("the menu bar \"" + NameOfBar(fResources, bars[i]) +
+                "\" has the number of another one in the text: write it there, before that, as " +
+                "--dump shows it");
     }
+  }
+
+  bool HaveSameName(int16_t bar, int16_t barOfText) {
+    return TextKey(NameOfBar(fResources, bar)) == TextKey(NameOfBar(fWanted, barOfText));
+  }
+
+  // In the program, so that the text has never had it. Those of the text may have got any name.
+  bool IsMadeBar(size_t place, int16_t bar, int16_t barOfText) {
+    // Only the first place goes to another bar, with another id, when its own is deleted.
+    const bool isOfText = fLastText.Had(KeyOfBar(place)) &&
+                          (place > 0 || bar == barOfText || HaveSameName(bar, barOfText));
+    return !isOfText && !NameOfBar(fResources, bar).empty();
   }
 
   // Their forms go by the number of the subtable.
@@ -404,6 +412,7 @@ class Updater {
     bars.resize(std::max(bars.size(), ofText.size()), -1);
     for (size_t i = 0; i < ofText.size(); ++i) {
       if (fLastText.SaidTheSame(KeyOfBar(i))) continue;
+      if (IsMadeBar(i, bars[i], ofText[i])) continue;  // its author has only written it down
       const std::vector<int16_t> menus = JoinMenus(i, ofText[i], bars[i]);
       const bool isNew = bars[i] < 0;
       std::string settings = fResources.DataOf(kMenuBarType, bars[i]);  // the text has none

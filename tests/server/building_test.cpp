@@ -515,12 +515,15 @@ TEST(Updating, BringsMenusBackWhole) {
   }
 
   // One that was made in the program keeps its number when the text has got it, too.
-  store(kMenuBarType, 7, "0000 z10");
+  store(kMenuBarType, 7, "0001 z10 0009 z4");
+  store(kMenuType, 9, "0000 p16'Stock' z6");
   store(kMenuBarsType, 0, "0003 0001 0003 0007");
-  const std::string third = "menubar 3 \"Mine\"\n" + more, fourth = "menubar 4 \"New\"\n" + more;
+  const std::string third = "menubar 3 \"Mine\"\n  menu \"Stock\"\n",
+                    fourth = "menubar 4 \"New\"\n" + more;
   EXPECT_THROW(update(first + second + "menubar 3\n" + more), std::runtime_error);
-  EXPECT_EQ(update("menubar 1\n" + changed + second + third + fourth),
-            "menubar 1 \"Mine\"\n" + changed + second + third + fourth);
+  for (const char* item : {"", "    item \"Tables\" action 25\n"})
+    EXPECT_EQ(update("menubar 1\n" + changed + second + third + item + fourth),
+              "menubar 1 \"Mine\"\n" + changed + second + third + item + fourth);
 }
 
 TEST(Building, TakesPicturesWithoutForms) {

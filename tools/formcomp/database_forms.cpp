@@ -374,9 +374,13 @@ void DatabaseCompiler::KeepForms(int16_t before, int16_t definition) {
     Keep(kOfCode, entry.methodId);
     const Resource* stored = fBefore.Find(kFormType, entry.id);
     if (!stored) continue;
-    const FormDescription form = ReadStoredForm(stored->data);
-    for (const auto& page : form.pages)
-      ForEachItem(page, [&](const FormItem& item) { Keep(kOfCode, item.methodId); });
+    try {
+      for (const auto& page : ReadStoredForm(stored->data).pages)
+        ForEachItem(page, [&](const FormItem& item) { Keep(kOfCode, item.methodId); });
+    } catch (const std::runtime_error& error) {
+      throw std::runtime_error("the form " + FromProgramText(entry.name.View()) +
+                               " of the database: " + error.what());
+    }
   }
 }
 
