@@ -199,6 +199,34 @@ Create record([Firms])
     EXPECT_TRUE(Has(dump, firm));
 }
 
+// It waits as long as the user doesn't leave the one in its place.
+TEST_F(RecordButtonsTest, BringAPushedRecordBackWithWhatWasTyped) {
+  const std::string stay = "click obj \"bTry\"\nwait obj \"bDontSave\"\nkey escape\n";
+  const std::string save = "click obj \"bTry\"\nwait obj \"bDontSave\"\nkey return\n";
+  const std::pair<std::string, std::string> ways[] = {
+      {"", stay + save}, {"Save record([Firms])\n", "click obj \"bTry\"\n"}};
+  for (const auto& [first, steps] : ways) {
+    const std::string dump = Work(std::string(kRenameFirst) + R"(
+    click obj "bPush"
+    type "Quito"
+    )" + steps + R"(
+    png popped.png
+    click obj "bOK"
+    wait "Firms:"
+  )",
+                                  {{"firm.form", std::string(kEntry) + R"(
+button bPush "Push" at 10,180 70x20
+method bPush <<
+Push record([Firms])
+Create record([Firms])
+>>
+method bTry <<
+)" + first + "Pop record([Firms])\n>>\n"}});
+    for (const char* firm : {"(1, \"Bergen\"", "(4, \"Quito\""})
+      EXPECT_TRUE(Has(dump, firm)) << first;
+  }
+}
+
 // Changing a person in the form of a firm begins the firm's transaction.
 TEST_F(RecordButtonsTest, EndTheTransactionOfTheRecordThatTheyLeave) {
   const std::string dump = Work(std::string(kAutomaticTransactions) + R"(

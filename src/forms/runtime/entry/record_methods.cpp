@@ -1,4 +1,5 @@
 // The record of an entry while methods run, and after them.
+#include <set>
 #include <tuple>
 #include <utility>
 
@@ -36,6 +37,14 @@ void LoadRelatedOnes(int16_t table) {
 
 uint16_t SerialOf(const TableState& state) {
   return state.buffer ? state.buffer->serial : uint16_t{0};
+}
+
+// Records that methods have pushed, by their buffers.
+std::set<uint32_t> ListPushed(const TableState& state) {
+  std::set<uint32_t> serials;
+  for (const CurrentRecord& pushed : state.pushed)
+    if (pushed.buffer) serials.insert(pushed.buffer->serial);
+  return serials;
 }
 
 // 0: no row is being entered.
@@ -88,20 +97,27 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   if (!state) return Run(fEntry, methods);
   const uint16_t stored = SerialOfStoredValues(fEntry.GetRecordBuffer());
   const int32_t selections = state->selectionChanges;
-  bool isStep = false;
+  const std::set<uint32_t> pushed = ListPushed(*state);
+  bool isPopped = false, isStep = false, waits = false;
   {
     const TableSet tables = TablesBeingEntered();
     const int16_t row = TableOfEnteredRow(fEntry), table = row != 0 ? row : state->table;
     EnteredRecords own(tables, fEntry.MayModify() && tables.Has(table) ? table : int16_t{0});
     if (fEntry.isSubrecordEntry) KeepEnteredRecord(*state);
     Run(fEntry, methods);
-    isStep = own.WasLeft(state->table) && IsNextRecord(*state, selections) &&
-             PushCurrentRecord(state->table);
+    const bool wasLeft = own.WasLeft(state->table);
+    isPopped = wasLeft && pushed.contains(SerialOf(*state));
+    isStep = wasLeft && (isPopped ? fIsTaken : IsNextRecord(*state, selections));
+    waits = (isPopped || isStep) && PushCurrentRecord(state->table);
   }
   // What is as it was before differs from what a method has saved meanwhile.
   if (stored != 0 && SerialOfStoredValues(fEntry.GetRecordBuffer()) != stored)
     fOriginals.Begin(nullptr);
-  if (isStep) MayLeave(*state) ? PopCurrentRecord(state->table) : DropPushedRecord(*state);
+  if (!waits) return;
+  if (isStep && MayLeave(*state))
+    PopCurrentRecord(state->table);
+  else if (!isPopped)  // else a method may pop it later
+    DropPushedRecord(*state);
 }
 
 // That the form is to go on with. Others were needed for a moment only.
