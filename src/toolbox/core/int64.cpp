@@ -6,6 +6,7 @@
 #include <string>
 
 #include "toolbox/core/settings.h"
+#include "toolbox/core/typed_values.h"
 
 namespace zv::int64 {
 namespace {
@@ -26,7 +27,7 @@ int64_t FromReal(double value) {
 int64_t FromText(PView text) {
   int64_t value = 0;
   bool isNegative = false;
-  for (const char character : text) {
+  for (const char character : WithMinus(text)) {
     if (character == gSettings.decimalSeparator) break;
     if (character == '-' && value == 0) isNegative = true;
     if (character >= '0' && character <= '9') value = value * 10 + (character - '0');

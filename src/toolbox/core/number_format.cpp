@@ -10,6 +10,7 @@
 #include "toolbox/core/settings.h"
 #include "toolbox/core/structure_calls.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/core/typed_values.h"
 #include "toolbox/core/value_text.h"
 
 namespace zv {
@@ -426,7 +427,7 @@ void FormatReal(double value, PBuffer text, bool useFullStop) {
 }
 
 double ParseReal(PView text, bool useFullStop) {
-  std::string number = NumericCharacters(text.substr(0, kFormattedLength),
+  std::string number = NumericCharacters(WithMinus(text.substr(0, kFormattedLength)),
                                          useFullStop ? '.' : gSettings.decimalSeparator);
   if (number == ".") number.clear();
   for (int16_t position = 1; !number.empty(); position = 1) {

@@ -124,17 +124,6 @@ class NumberCheck {
   bool fIsEmpty = false, fIsWhole = false;
 };
 
-// A dash before the first digit is a minus, as many texts and pages have it.
-std::string WithMinus(PView text) {
-  std::string number(text);
-  const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
-  const auto digit = std::ranges::find_if(number, isDigit);
-  if (!gSettings.twoByteScript)
-    std::replace_if(
-        number.begin(), digit, [](char c) { return c == '\xD0' || c == '\xD1'; }, '-');
-  return number;
-}
-
 // --- Dates and times ---
 
 struct Numbers {
@@ -184,6 +173,17 @@ bool IsOfClock(PView text) {
 }
 
 }  // namespace
+
+std::string WithMinus(std::string_view text) {
+  std::string number(text);
+  if (gSettings.twoByteScript) return number;
+  for (char& character : number) {
+    const Symbol symbol{static_cast<uint8_t>(character), -1};
+    if ((character >= '0' && character <= '9') || IsLetter(symbol)) break;
+    if (character == '\xD0' || character == '\xD1') character = '-';
+  }
+  return number;
+}
 
 std::optional<double> ReadTypedNumber(PView typed) {
   const std::string text = WithMinus(typed);

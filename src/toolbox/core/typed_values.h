@@ -5,11 +5,16 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
+#include <string_view>
 
 #include "toolbox/core/calendar.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
+
+// A dash before a number is a minus, as many texts and pages have it. Behind letters it is none.
+std::string WithMinus(std::string_view text);
 
 // With separators between groups of three digits; signs of a currency and open places, "_", may
 // stand around it.

@@ -12,6 +12,7 @@
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/core/typed_values.h"
 
 namespace zv {
 namespace {
@@ -228,7 +229,8 @@ void LongToHexPString(uint32_t value, PBuffer text, bool withPrefix) {
   text.Assign(std::string_view(withPrefix ? "0x" + digits : digits));
 }
 
-int32_t PStringToLong(PView text) {
+int32_t PStringToLong(PView typed) {
+  const std::string text = WithMinus(typed);
   int32_t value = 0;
   bool negative = false;
   for (size_t i = 0; i < text.size();) {
@@ -276,7 +278,7 @@ bool ParseTime(PView text, int32_t& seconds) {
   const bool afternoon = IsAfternoon(text);
   const bool morning = text.find_first_of("aA") != std::string_view::npos;
   const size_t first = text.find_first_not_of(' ');
-  const bool isNegative = first != text.npos && text[first] == '-';
+  const bool isNegative = first != text.npos && WithMinus(text)[first] == '-';
   NumberReader reader(text);
   int32_t hours, minutes, rest;
   reader.NextNumber(hours);

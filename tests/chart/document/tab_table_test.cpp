@@ -27,6 +27,16 @@ TEST(TabTable, GivesSeriesCategoriesAndNames) {
   EXPECT_EQ(data.categories.Text(1), "South");
 }
 
+TEST(TabTable, ReadsNumbersAsOthersWriteThem) {
+  ChartData data;
+  ASSERT_EQ(ReadTabTable("\tA\tB\rx\t\xD0"
+                         "5\t\xD1 2.5\ry\t-7\t1e-3\r",
+                         data),
+            0);
+  EXPECT_EQ(data.series[0].values, Numbers({-5, -7}, kIntegerValues)) << "dashes";
+  EXPECT_EQ(data.series[1].values, Numbers({-2.5, 0.001}, kRealValues));
+}
+
 TEST(TabTable, ReadsValuesAsTheDesktopWritesThem) {
   gSettings.decimalSeparator = ',';
   gSettings.thousandsSeparator = '.';
@@ -36,6 +46,9 @@ TEST(TabTable, ReadsValuesAsTheDesktopWritesThem) {
   EXPECT_EQ(data.series[0].values, Numbers({1234.5}, kRealValues));
   EXPECT_TRUE(data.series[1].values.HasDates());
   EXPECT_EQ(ReadTabTable("\tSales\r1\t12.50\r", data), kNoNumbersInTable);
+  ASSERT_EQ(ReadTabTable("\tSales\tDue\rNorth\t1.012.345\t12.10.25\r", data), 0);
+  EXPECT_EQ(data.series[0].values, Numbers({1012345}, kLongintValues)) << "no first of December";
+  EXPECT_TRUE(data.series[1].values.HasDates());
 }
 
 TEST(TabTable, RefusesWhatIsNone) {

@@ -65,9 +65,20 @@ TEST(NumberFormatTest, ReadingIsLenient) {
   const struct {
     const char* text;
     double value;
-  } cases[] = {{"", 0},           {"abc", 0},          {"12 pieces", 12}, {"1.5", 1.5},
-               {"-2.5e3", -2500}, {"1.5e+20", 1.5e20}, {".", 0},          {"$1 000.50", 1000.5},
-               {"12e", 12},       {"1.2.3", 2.3}};
+  } cases[] = {{"", 0},
+               {"abc", 0},
+               {"12 pieces", 12},
+               {"1.5", 1.5},
+               {"-2.5e3", -2500},
+               {"1.5e+20", 1.5e20},
+               {".", 0},
+               {"$1 000.50", 1000.5},
+               {"12e", 12},
+               {"1.2.3", 2.3},
+               {"\xD0 5", -5},
+               {"\xD1$1.5", -1.5},
+               {"Room \xD0 5", 5},
+               {"1\xD0", 1}};
   for (const auto& c : cases) EXPECT_EQ(ParseReal(c.text), c.value) << c.text;
   gSettings.decimalSeparator = ',';
   EXPECT_EQ(ParseReal("1,5"), 1.5);

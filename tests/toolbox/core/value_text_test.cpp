@@ -46,6 +46,10 @@ TEST_F(ValueText, Numbers) {
   EXPECT_EQ(PStringToHexLong("0x1F, 2"), 0x1F2);
   EXPECT_EQ(PStringToLong("1-2"), -12);
   EXPECT_EQ(PStringToLong("--5 apples"), 5);
+  EXPECT_EQ(PStringToLong("\xD0"
+                          "5"),
+            -5)
+      << "a dash, as in copied texts";
   EXPECT_EQ(PStringToLong("4294967297"), 1);
 }
 
@@ -73,11 +77,17 @@ TEST_F(ValueText, TimesAreRead) {
     const char* text;
     int32_t seconds;
     bool valid;
-  } cases[] = {{"2:30 pm", 52200, true},   {"2:30 PM", 52200, true},
-               {"12:15 am", 900, true},    {"12:15 PM", 44100, true},
-               {"10:75", 40500, false},    {"", 0, true},
-               {"-01:30:00", -5400, true}, {"1000000:00", 0, false},
-               {"at 7h05", 25500, true},   {"2004-03-05T01:02:03", 3723, true}};
+  } cases[] = {{"2:30 pm", 52200, true},
+               {"2:30 PM", 52200, true},
+               {"12:15 am", 900, true},
+               {"12:15 PM", 44100, true},
+               {"10:75", 40500, false},
+               {"", 0, true},
+               {"-01:30:00", -5400, true},
+               {"\xD0 1:30", -5400, true},
+               {"1000000:00", 0, false},
+               {"at 7h05", 25500, true},
+               {"2004-03-05T01:02:03", 3723, true}};
   for (const auto& c : cases) {
     int32_t seconds = -1;
     EXPECT_EQ(ParseTime(c.text, seconds), c.valid) << c.text;

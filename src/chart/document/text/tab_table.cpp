@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <optional>
 #include <string>
 #include <vector>
 
-#include "toolbox/core/number_format.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/typed_values.h"
 #include "toolbox/core/value_text.h"
@@ -61,17 +61,18 @@ bool IsDate(std::string_view cell) {
   return runs == 3 && ParseDate(PView(cell)).month != 0;
 }
 
-bool IsNumber(std::string_view cell) {
-  return std::ranges::any_of(cell, IsDigit) && ReadTypedNumber(cell).has_value();
+std::optional<double> NumberIn(std::string_view cell) {
+  return std::ranges::any_of(cell, IsDigit) ? ReadTypedNumber(cell) : std::nullopt;
 }
 
+// "1.012.345" is a number where points part the thousands, though a date may have them, too.
 int16_t TypeOfCell(std::string_view cell) {
-  if (IsDate(cell)) return kDateValues;
-  if (!IsNumber(cell)) return kAlphaValues;
-  const double number = ParseReal(PView(cell));
-  if (cell.find(gSettings.decimalSeparator) != cell.npos || std::abs(number) > INT32_MAX)
+  const std::optional<double> number = NumberIn(cell);
+  if (!number) return IsDate(cell) ? kDateValues : kAlphaValues;
+  if (cell.find(gSettings.decimalSeparator) != cell.npos || *number != std::trunc(*number) ||
+      std::abs(*number) > INT32_MAX)
     return kRealValues;
-  return std::abs(number) <= INT16_MAX ? kIntegerValues : kLongintValues;
+  return std::abs(*number) <= INT16_MAX ? kIntegerValues : kLongintValues;
 }
 
 // The one that holds all cells. Empty ones go with any.
@@ -104,7 +105,7 @@ ChartValueList ValuesOf(const std::vector<std::string_view>& cells, int16_t ofEm
     else if (values.HasDates())
       values.Set(i, ParseDate(PView(cells[i])));
     else
-      values.Set(i, ParseReal(PView(cells[i])));
+      values.Set(i, NumberIn(cells[i]).value_or(0));
   }
   return values;
 }

@@ -61,7 +61,10 @@ std::vector<std::vector<AlongAxes>> InsidePlot(const std::vector<AlongAxes>& row
         if (leaves) end();
       });
     }
-    if (IsInside(row[i], length)) piece.push_back(row[i]);
+    if (IsInside(row[i], length))
+      piece.push_back(row[i]);
+    else
+      end();  // also from a value on the very edge
   }
   end();
   return pieces;
