@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "chart/dialogs/format_dialog.h"
@@ -10,6 +11,7 @@
 #include "resources/charts/pages.h"
 #include "shell/app_window.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/number_format.h"
 
 namespace zv {
 namespace {
@@ -70,6 +72,7 @@ struct DateEntry {
   const char* variable;
   std::function<double&(ChartRecord&)> day;
   std::function<void(ChartRecord&)> setByHand;
+  int32_t shown = 0;  // the day that the dialog has put there
 };
 
 class AxisDialog : public FormatDialog {
@@ -87,10 +90,11 @@ class AxisDialog : public FormatDialog {
   }
   void UpdateObjects() override {
     FormatDialog::UpdateObjects();
-    for (const DateEntry& one : dates)
-      if (!IsEdited(one.variable))
-        SetDialogDateVariable(Context(), one.variable,
-                              DateOfChartDay(static_cast<int32_t>(one.day(Chart()))));
+    for (DateEntry& one : dates) {
+      if (IsEdited(one.variable)) continue;
+      one.shown = static_cast<int32_t>(one.day(Chart()));
+      SetDialogDateVariable(Context(), one.variable, DateOfChartDay(one.shown));
+    }
   }
   int32_t HandleHit(DialogHit& hit) override {
     if (!hit.cancelled) TakeDates();
@@ -99,18 +103,24 @@ class AxisDialog : public FormatDialog {
   bool IsEdited(const char* variable) {
     return DialogNameEquals(Context().form->GetEditedVariable(), variable);
   }
+  // Another number than the dialog has shown there. What it has worked out may be another one by
+  // now, and doesn't count as typed.
+  bool HasTyped(const char* entry, double shown) {
+    PStr<255> typed, before;
+    FormatReal(shown, before);
+    return GetEditedText(entry, typed) && ParseReal(typed) != ParseReal(before);
+  }
 
   std::vector<DateEntry> dates;
 
  private:
   void TakeDates() {
     bool hasChanged = false;
-    for (const DateEntry& one : dates) {
+    for (DateEntry& one : dates) {
       const DateRecord date = GetDialogDateVariable(Context(), one.variable);
       const int32_t day = ChartDayOf(date);
-      double& now = one.day(Chart());
-      if (date.month == 0 || day == static_cast<int32_t>(now)) continue;
-      now = day;
+      if (date.month == 0 || std::exchange(one.shown, day) == day) continue;
+      one.day(Chart()) = day;
       one.setByHand(Chart());
       hasChanged = true;
     }
@@ -169,16 +179,17 @@ class CategoryDialog final : public AxisDialog {
   void UpdateObjects() override {
     AxisDialog::UpdateObjects();
     SetDialogNumVariable(Context(), "vChFreq", fSettings.autoLabelStep);
-    const bool isWorkedOutNow = fSettings.autoLabelStep && !fWasAutomatic;
-    if (isWorkedOutNow || !IsEdited("vFreq"))
+    const bool isWorkedOut =
+        fSettings.autoLabelStep && (IsHitObject("vChFreq") || !HasTyped("vFreq", fShownStep));
+    if (isWorkedOut || !IsEdited("vFreq"))
       SetDialogNumVariable(Context(), "vFreq", fSettings.labelStep);
-    fWasAutomatic = fSettings.autoLabelStep;
+    fShownStep = fSettings.labelStep;
     GotoDialogPage(Context(), fHasDates ? kDatePage : kNumberPage);
   }
 
   const ChartAxis& fSettings;
   const bool fHasDates;
-  bool fWasAutomatic = true;
+  uint8_t fShownStep = fSettings.labelStep;
 };
 
 bool RunCategoryDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChart& show) {
@@ -300,10 +311,11 @@ class ScaleDialog final : public AxisDialog {
       for (const char* step : {one.check, one.entry})
         if (!one.date) EnableVariable(step, hasOwnSteps);
       SetDialogNumVariable(Context(), one.check, fScale.*one.isAutomatic);
-      // Else what stands there would count as typed again.
-      const bool isWorkedOutNow =
-          fScale.*one.isAutomatic && (!(fBefore.*one.isAutomatic) || fScale.kind != fBefore.kind);
-      if (isWorkedOutNow || !IsEdited(one.entry))
+      // The beginning of a number may be no limit yet: then one is worked out, and he types on.
+      const bool isChosen = IsHitObject(one.check) || fScale.kind != fBefore.kind;
+      const bool isWorkedOut =
+          fScale.*one.isAutomatic && (isChosen || !HasTyped(one.entry, ShownValue(fBefore, one)));
+      if (isWorkedOut || !IsEdited(one.entry))
         SetDialogRealVariable(Context(), one.entry, ShownValue(fScale, one));
     }
     fBefore = fScale;

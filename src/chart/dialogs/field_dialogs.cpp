@@ -117,6 +117,7 @@ class RecordsDialog final : public TableDialog {
   }
   void TableChanged() override {
     SelectAllIfEmpty(GetTable());  // he hasn't looked at it yet
+    fQuery.clear();
     ShowCount();
   }
   void ShowCount() {

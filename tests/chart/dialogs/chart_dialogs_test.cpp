@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <string>
+#include <vector>
 
 #include "chart/document/chart_change.h"
 #include "chart/document/objects/common_looks.h"
@@ -37,6 +39,17 @@ class ChartDialogsTest : public ControlTest {
       ChartChange change(Page(), ChartUndoKind::kInsert);
       change.Select({change.Add(
           MakeChart({0, 0, -200 * kUnitsPerPixel, 300 * kUnitsPerPixel}, std::move(chart)))});
+    }
+    Page().MarkSaved();
+  }
+  // Of all series.
+  void SetValues(const std::vector<double>& values) {
+    {
+      ChartChange change(Page(), ChartUndoKind::kChart);
+      ChartRecord& chart = *change.Edit(size_t{0}).EditChart();
+      ChartData data = chart.Data();
+      for (ChartSeries& series : data.series) series.values = ChartValueList::Of(values);
+      ASSERT_EQ(chart.SetData(std::move(data)), kChartOk);
     }
     Page().MarkSaved();
   }
@@ -183,17 +196,32 @@ TEST_F(ChartDialogsTest, WorkValuesOutAgain) {
   EXPECT_TRUE(Settings().scale.autoMinimum);
 }
 
+// The beginning of a number may be no limit yet.
+TEST_F(ChartDialogsTest, LetUsersFinishANumber) {
+  ShowChart(kColumnChart);
+  Play(kFirstAxisCommand + 1, "type \"100\"\nkey tab\ntype \"200\"\nclick obj \"vOK\"\n");
+  ASSERT_EQ(Settings().scale.maximum, 200);
+  Play(kFirstAxisCommand + 1, "key tab\ntype \"300\"\nclick obj \"vOK\"\n");
+  EXPECT_EQ(Settings().scale.minimum, 100);
+  EXPECT_EQ(Settings().scale.maximum, 300);
+}
+
+// The caret stands in a number that is worked out, and changes with the rest.
+TEST_F(ChartDialogsTest, LeaveWhatNobodyHasTyped) {
+  ShowChart(kColumnChart);
+  SetValues({-5, 7, 3});
+  Play(kFirstAxisCommand + 1, "click obj \"vEdMax\" x2\ntype \"10000\"\nclick obj \"vOK\"\n");
+  ASSERT_LT(Settings().scale.minimum, -100);
+  Play(kFirstAxisCommand + 1, "click obj \"vChMax\"\nclick obj \"vReverse\"\nclick obj \"vOK\"\n");
+  EXPECT_TRUE(Settings().scale.autoMaximum);
+  EXPECT_TRUE(Settings().scale.autoMinimum);
+  EXPECT_GT(Settings().scale.minimum, -100);
+}
+
 // A minimum of three tenths has more digits than the dialog shows.
 TEST_F(ChartDialogsTest, LeaveWhatTheyShowWithFewerDigits) {
   ShowChart(kLineChart);
-  {
-    ChartChange change(Page(), ChartUndoKind::kChart);
-    ChartRecord& chart = *change.Edit(size_t{0}).EditChart();
-    ChartData data = chart.Data();
-    for (ChartSeries& series : data.series) series.values = ChartValueList::Of({0.35, 0.8, 1.2});
-    ASSERT_EQ(chart.SetData(std::move(data)), kChartOk);
-  }
-  Page().MarkSaved();
+  SetValues({0.35, 0.8, 1.2});
   ASSERT_NEAR(Settings().scale.minimum, 0.3, 1e-9);
   ASSERT_NE(Settings().scale.minimum, 0.3);
   Play(kFirstAxisCommand + 1, "click obj \"vOK\"\n");
