@@ -170,6 +170,36 @@ Create record([Firms])
   EXPECT_FALSE(Has(dump, "(4, "));
 }
 
+// Also when it is the method of the field that the button leaves.
+TEST_F(RecordButtonsTest, KeepAnEntryOpenWhoseMethodsHaveFailed) {
+  for (const char* failing : {"bOK", "Hours"}) {
+    const std::string dump =
+        Work(R"(
+    click obj "Name" 1 x2
+    wait "Entry for Firms"
+    click obj "Hours"
+    key cmd+a
+    type "3"
+    click obj "bOK"
+    key return                          # the message
+    click obj "Hours"
+    key cmd+a
+    type "9"
+    click obj "bOK"
+    wait "Firms: 3 of 3"
+  )",
+             {{"firm.form", kEntry + std::string("field Hours at 80,40 60x22\nmethod ") + failing +
+                                R"( <<
+Query([People];[People]ID;=;2)
+[People]ID:=[Firms]Hours
+Save record([People])
+>>
+)"}});
+    for (const char* record : {"(1, \"Rio\", 9)", "(9, \"Bob\""})
+      EXPECT_TRUE(Has(dump, record)) << failing;
+  }
+}
+
 // Nobody could say what became of them.
 TEST_F(RecordButtonsTest, OfAnEntryAskAboutUnsavedChangesAlone) {
   const std::string dump = Work(std::string(kRenameFirst) + R"(

@@ -40,7 +40,7 @@ void DoProcessMessage(saisierec& entry, const EventRecord& event) {
 
 bool MayBeLeft(saisierec& entry) {
   return entry.focus.ValidateFocus(true) &&
-         (entry.entryCancelled || !entry.record.CheckMandatory());
+         (entry.entryCancelled || (!entry.methodsFailed && !entry.record.CheckMandatory()));
 }
 
 bool CommitEntry(saisierec& entry) {
@@ -114,6 +114,7 @@ void DoDeferredWork(saisierec& entry, uint16_t what) {
 
 bool HandleOwnEvent(saisierec& entry, const EventRecord& event) {
   const WholePortClip port(entry);
+  if (event.what != kUpdateEvent && !entry.IsBusy()) entry.methodsFailed = false;
   if (event.what != kUpdateEvent && event.what != kFormOpened) entry.menus.UpdateOldMenus();
   const bool answer = Dispatch(entry, event);
   if (entry.formLoaded) DoDeferredWork(entry, event.what);

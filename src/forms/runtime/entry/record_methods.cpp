@@ -54,13 +54,21 @@ int16_t TableOfEnteredRow(const saisierec& entry) {
   return isEntered ? list->Context().GetTableContext()->OwnerTable() : int16_t{0};
 }
 
+// Without the right to it, the user would fail again and again.
+bool HaveFailedOnRecords() {
+  return PendingRuntimeError() != 0 && RecordAbortFlag() &&
+         DatabaseErrorValue() != kAccessRefusedError;
+}
+
 // Those that run within others belong to what the user waits for already.
 void RunWithProgress(saisierec& entry, const std::function<void()>& methods) {
   const bool isWithin = entry.CountRunningEvents() > 1;
   PStr<255> title;
   GetWTitle(entry.GetEntryWindow(), title.bytes);
   if (!isWithin) BeginMethodProgress(title);
+  RecordAbortFlag() = false;
   methods();
+  entry.methodsFailed |= HaveFailedOnRecords();
   // What they were to check or to change before the entry ends isn't done.
   if (EndsAllMethods(PendingRuntimeError())) entry.entryRejected = true;
   if (!isWithin) EndMethodProgress();

@@ -18,13 +18,6 @@ std::vector<TableState*> ModifiedTables(int16_t table) {
   return modified;
 }
 
-// Methods that were to store or to look up something have ended before they could. Without the
-// right to it, the user would fail again and again.
-bool HaveFailedOnRecords() {
-  return PendingRuntimeError() != 0 && RecordAbortFlag() &&
-         DatabaseErrorValue() != kAccessRefusedError;
-}
-
 }  // namespace
 
 bool EntryRecord::HasOwnTransaction() const {
@@ -65,13 +58,9 @@ void EntryRecord::DeleteAdded() {
 bool EntryRecord::Store(OwnTransaction transaction) {
   const auto validate = [this] {
     const EntryNesting nesting(fEntry);
-    fEntry.entryRejected = false;
-    bool hasFailed = false;
-    KeepDuring([this, &hasFailed] {
-      fEntry.DispatchFormEvent(kEventValidate);
-      hasFailed = HaveFailedOnRecords();
-    });
-    return !fEntry.entryCancelled && !fEntry.entryRejected && !hasFailed;
+    fEntry.entryRejected = fEntry.methodsFailed = false;
+    KeepDuring([this] { fEntry.DispatchFormEvent(kEventValidate); });
+    return !fEntry.entryCancelled && fEntry.MayBeAccepted();
   };
   // Half of what was changed would be stored, and nobody would hear of the rest.
   if (const TableState* held = FindHeldRelatedRecord(fEntry.tableNumber)) {

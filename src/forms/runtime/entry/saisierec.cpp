@@ -152,7 +152,7 @@ bool saisierec::CommitObject(VFormObject& object, int32_t event) {
   record.ResetModifiedFlags();
   entryRejected = false;
   ExecuteEvent(event, &object, &object.GetContext());
-  if (entryDone && !entryCancelled) entryDone = !entryRejected && !record.CheckMandatory();
+  if (entryDone && !entryCancelled) entryDone = MayBeAccepted() && !record.CheckMandatory();
   // The variable of a button tells which one ended the entry, else only whose event runs.
   if (guard && !entryDone && IsMomentaryControl(object)) object.SetLongValue(0);
   return true;

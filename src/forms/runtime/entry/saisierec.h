@@ -65,11 +65,14 @@ struct EntryOutcome {
   // What a method of the running event refuses.
   bool entryRejected = false;                 // that the entry ends
   int16_t gotoFieldTable = 0, gotoField = 0;  // the value of a field; table 0: that of the form
+  // In what the user does now, methods were to store or to look up something, and couldn't.
+  bool methodsFailed = false;
 
   void EndEntryBy(StandardAction reason);  // without any check
   void CancelEntry() { EndEntryBy(kCancelAction); }
   void LeaveEntry();     // the same, as the user has gone
   void GoOnWithEntry();  // that has ended, but can't be left yet
+  bool MayBeAccepted() const { return !entryRejected && !methodsFailed; }
 };
 
 class saisierec : public virtual VFormContext,

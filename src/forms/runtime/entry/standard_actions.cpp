@@ -22,7 +22,7 @@ namespace {
 // --- Ending ---
 
 bool Accept(saisierec& entry, StandardAction reason) {
-  if (entry.record.CheckMandatory()) return false;
+  if (entry.methodsFailed || entry.record.CheckMandatory()) return false;
   entry.EndEntryBy(reason);
   return true;
 }
@@ -180,6 +180,7 @@ void RecordEntryButtonAction(saisierec& entry, StandardAction action) {
   const bool accepts = action >= kAcceptAction && action <= kLastRecordAction;
   const ObjectGuard focused(entry.GetCurrentObject());
   if (accepts && !entry.focus.LeaveToEnd()) return;
+  if (accepts && entry.methodsFailed) return entry.focus.GoBackTo(focused);
   if (accepts) {
     entry.EndEntryBy(action);
   } else if (!RecordEntryPerformStandardAction(entry, action) || !entry.entryDone) {
@@ -188,7 +189,10 @@ void RecordEntryButtonAction(saisierec& entry, StandardAction action) {
   entry.record.ResetModifiedFlags();
   entry.entryRejected = false;
   RecordEntryExecuteEvent(entry, kEventClick);
-  if (!entry.entryRejected && (entry.entryCancelled || !entry.record.CheckMandatory())) return;
+  const bool isOver = entry.entryCancelled
+                          ? !entry.entryRejected
+                          : entry.MayBeAccepted() && !entry.record.CheckMandatory();
+  if (isOver) return;
   entry.GoOnWithEntry();
   entry.focus.GoBackTo(focused);
 }
