@@ -496,5 +496,37 @@ Pop record([People])
   EXPECT_TRUE(Has(dump, R"((3, "Cid", 3, 19))"));
 }
 
+// What was to become another record and isn't stored isn't that of the row.
+TEST_F(RecordButtonsTest, OfAListLeaveTheRowItsRecord) {
+  const std::string rows = R"(form "List"
+markers header 0 detail 20 break 20 footer 50
+field Name at 56,2 100x16
+button bTry "Try" at 10,22 70x20
+button bOK "OK" at 90,22 70x20 action=accept
+)";
+  for (const char* method : {"Duplicate record([People])", "Create record([People])"}) {
+    const std::string dump = Work(Run("Show") + R"(
+      click obj "Name" 2
+      idle 60
+      click obj "bTry"
+      click obj "Name" 2
+      idle 60
+      click obj "Name" 2
+      idle 60
+      key cmd+a
+      type "Kept"
+      png row.png
+      click obj "bOK"
+      gone obj "bTry"
+    )",
+                                  {{"show.txt",
+                                    "Select all records([People])\n"
+                                    "Modify selection([People];1;True;*)\n"},
+                                   {"people.form", rows + "method bTry <<\n" + method + "\n>>\n"}});
+    EXPECT_TRUE(Has(dump, R"((2, "Kept", 1, 8))")) << method;
+    EXPECT_FALSE(Has(dump, "Bob")) << method;
+  }
+}
+
 }  // namespace
 }  // namespace zv

@@ -1,6 +1,7 @@
 #include "data/records/table_context.h"
 
 #include <algorithm>
+#include <optional>
 #include <span>
 #include <tuple>
 
@@ -131,13 +132,15 @@ void VDBTableContext_Table::GoToPosition(int32_t position) {
 bool VDBTableContext_Table::LoadRecordAt(int32_t position, FollowRelations follow) {
   if (position < 0 || position >= fState.selectionCount) return false;
   LockAgain(fState);
+  const std::optional<int32_t> record = GetSelectedRecordNumber(position, OwnerTable());
+  // A method may have made another one, which stands nowhere in the selection.
+  const bool isThere = fState.buffer && position == GetPosition() && record == fState.record;
   // One that was only looked at is loaded anew for those who want to change it.
-  const bool isEnough = !fState.withoutLock || fState.isReadOnly;
-  if (position == GetPosition() && fState.buffer && isEnough) {
+  if (isThere && (!fState.withoutLock || fState.isReadOnly)) {
     fState.isReleased = false;  // it is kept from now on
     return true;
   }
-  LoadRecord(GetSelectedRecordNumber(position, OwnerTable()), OwnerTable(), follow);
+  LoadRecord(record, OwnerTable(), follow);
   fState.position = position;
   return fState.buffer != nullptr;
 }
