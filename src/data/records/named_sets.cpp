@@ -131,6 +131,21 @@ std::optional<NamedSet> ReadSet(ByteReader reader) {
   return set;
 }
 
+// Of a set that the server has. It tells the parts apart by the sign of the name's length.
+int16_t FetchPart(PView name, Part part, NamedSet& set) {
+  ByteWriter body;
+  body.PStringSlot(name, kNameWidth);
+  std::string asked(body.View());
+  if (part == kTransactionRecords) asked[0] = static_cast<char>(-asked[0]);
+  const ServerReply reply = sendxrequest(req_ens_getset, asked);
+  if (reply.Error() != 0) return LanguageError(reply.Error());
+  std::optional<NamedSet> read = reply.HasBody() ? ReadSet(reply.Reader()) : std::nullopt;
+  if (!read) return kNoReplyError;
+  set = *std::move(read);
+  set.table = SignedTable(set.table, part);
+  return 0;
+}
+
 // 0: there is none.
 int16_t FindTableOfSet(PView name, int16_t& table) {
   const ServerReply reply = AskAboutSet(req_ens_findfile, name);
@@ -257,12 +272,16 @@ int16_t CopySet(PView source, PView destination) {
     return MakeOnServer(req_ens_copy, body.View(), destination);
   }
   if (!isLocal) {
-    NamedSet set;
-    const int16_t error = GetNamedSet(source, set);
-    if (error <= 0) DeleteParts(destination);
-    if (error != 0) return error;
-    set.name = destination;
-    return StoreSet(std::move(set), kRecords);
+    std::vector<NamedSet> copies;
+    for (const Part part : OpenParts()) {
+      const int16_t error = FetchPart(source, part, copies.emplace_back());
+      if (error < 0) DeleteParts(destination);
+      if (error != 0) return error;
+      copies.back().name = destination;
+    }
+    DeleteParts(destination);
+    for (const Part part : OpenParts()) StoreSet(std::move(copies[part]), part);
+    return 0;
   }
   if (!FindNamedSet(source)) return kNoSuchSetError;
   int16_t error = 0;
@@ -428,11 +447,7 @@ int16_t GetNamedSet(PView name, NamedSet& set) {
     if (found) set = *found;
     return found ? int16_t{0} : kNoSuchSetError;
   }
-  const ServerReply reply = AskAboutSet(req_ens_getset, name);
-  if (reply.Error() != 0) return LanguageError(reply.Error());
-  std::optional<NamedSet> read = reply.HasBody() ? ReadSet(reply.Reader()) : std::nullopt;
-  if (read) set = std::move(*read);
-  return read ? int16_t{0} : kNoReplyError;
+  return FetchPart(name, kRecords, set);
 }
 
 int16_t StoreNamedSet(NamedSet set) {
@@ -453,17 +468,17 @@ bool SendSetToServer(const VUserSet& userSet, PView name) {
 }
 
 bool LoadNamedSetIntoUserSet(VUserSet& userSet, PView name) {
-  if (!IsLocalSetName(name)) {
-    NamedSet set;
-    if (GetNamedSet(name, set) != 0 || set.table != userSet.Table()) return false;
-    userSet.SetRecords(BitsOfSet(set));
-    return true;
+  NamedSet set, created;
+  if (GetNamedSet(name, set) != 0 || set.table != userSet.Table()) return false;
+  if (IsInTransaction()) {
+    if (!IsLocalSetName(name)) {
+      if (FetchPart(name, kTransactionRecords, created) != 0) return false;
+    } else if (const NamedSet* found = FindNamedSet(name, kTransactionRecords)) {
+      created = *found;
+    }
   }
-  const NamedSet* set = FindNamedSet(name);
-  if (!set || set->table != userSet.Table()) return false;
-  userSet.SetRecords(BitsOfSet(*set));
-  const NamedSet* created = IsInTransaction() ? FindNamedSet(name, kTransactionRecords) : nullptr;
-  if (created) userSet.SetTransactionRecords(BitsOfSet(*created));
+  userSet.SetRecords(BitsOfSet(set));
+  userSet.SetTransactionRecords(BitsOfSet(created));
   return true;
 }
 

@@ -157,6 +157,28 @@ TEST_P(NamedSetsTest, HoldWhatATransactionCreates) {
   EXPECT_EQ(CountRecordsInSet(Name("Kept")), 1);
 }
 
+// Also when they are copied from one place to another, as after each search into a local set.
+TEST_P(NamedSetsTest, TakeWhatATransactionHasCreatedAnywhere) {
+  ASSERT_TRUE(StartTransaction(false));
+  const int32_t created = SaveFirm(90);
+  SelectAllRecords(kFirms);
+  ASSERT_EQ(CreateSetFromSelection(Name("All"), kFirms, 0), 0);
+  for (const char* copy : {"$copy", "copy"}) {
+    EXPECT_EQ(CopySet(Name("All"), copy), 0);
+    EXPECT_EQ(CountRecordsInSet(copy), 4);
+    EXPECT_TRUE(Holds(copy, created));
+    SelectOneRecord(kFirms, 1);
+    EXPECT_EQ(UseNamedSet(copy).error, 0);
+    RefreshTableCounts(kFirms);
+    EXPECT_EQ(State(kFirms).selectionCount, 4);
+  }
+  VUserSet highlighted(kFirms);
+  EXPECT_TRUE(LoadNamedSetIntoUserSet(highlighted, Name("All")));
+  EXPECT_EQ(highlighted.Count(), 4);
+  CancelTransaction();
+  EXPECT_EQ(CountRecordsInSet("$copy"), 3);
+}
+
 TEST_P(NamedSetsTest, AStoredSetReplacesWhatATransactionCreated) {
   ASSERT_TRUE(StartTransaction(false));
   SaveFirm(90);
