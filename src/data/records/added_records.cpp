@@ -44,8 +44,10 @@ bool AddedRecords::IsEmpty() const { return std::ranges::none_of(fRecords, IsNam
 // Without an index nobody can tell quickly whether the record that it names is there.
 bool AddedRecords::IsOrphan(const Added& added) {
   const RelatedField named = GetTable(added.table).Field(added.field).related;
-  return GetFieldIndexRef(GetTable(named.table), named.field) >= 0 && IsNamingStill(added) &&
-         DataHost::FindFirst(named.table, named.field, -1, added.value).record < 0;
+  if (GetFieldIndexRef(GetTable(named.table), named.field) < 0 || !IsNamingStill(added))
+    return false;
+  const RelatedRecordChoice found = DataHost::FindFirst(named.table, named.field, -1, added.value);
+  return !found.hasFailed && found.record < 0;
 }
 
 void AddedRecords::Delete() {
