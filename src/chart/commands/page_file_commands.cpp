@@ -29,7 +29,7 @@ int16_t CtOpenDocument(ChartCall& call) {
   const auto file = SelectDocumentToOpen({.path = path, .kind = kPageType, .setDocument = false});
   ChartArea* area = call.FindArea();
   if (!file || !area) return kPageCancelled;
-  area->EndText();
+  area->EndDrawing();
   const bool isPage = IsPageFile(*file);
   if (!isPage && call.Long(3) != 0) return InsertPageFile(call.Page(), *file);
   const uint32_t publisher = call.Page().settings.publisher;
@@ -48,7 +48,7 @@ int16_t CtSaveDocument(ChartCall& call) {
   const ChartObjectList objects =
       onlySelection ? call.Page().GetSelected() : call.Page().GetObjects();
   if (isPicture && objects.empty()) return onlySelection ? kNothingSelected : kPageIsEmpty;
-  call.Area().EndText();
+  call.Area().EndDrawing();
   const auto file = SelectDocumentToSave(
       {.path = path, .defaultName = call.Area().GetTitle(), .type = type, .setDocument = false});
   ChartArea* area = call.FindArea();
@@ -159,12 +159,12 @@ int16_t CtGetClipboardPicture(ChartCall& call) {
 // --- Paper ---
 
 int16_t CtPrintArea(ChartCall& call) {
-  call.Area().EndText();
+  call.Area().EndDrawing();
   return PrintPages(call.Page(), {.asks = call.Long(3) != 0, .isQuiet = call.Long(2) == 0});
 }
 
 int16_t CtPrintRecords(ChartCall& call) {
-  call.Area().EndText();
+  call.Area().EndDrawing();
   const KeptRecords kept;  // the user may search and sort in the dialog
   const int32_t wanted = call.Long(2);
   const int16_t table =

@@ -130,7 +130,7 @@ void KeepUnsavedPagesOf(ProcessNumber process) {
     if (area->GetKind() != ChartAreaKind::kLive ||
         GetProcessOfWindow(area->GetWindowRef()) != process)
       continue;
-    area->EndText();
+    area->EndDrawing();
     KeepUnsavedPage(*area);
   }
 }
@@ -345,8 +345,8 @@ void ChartArea::LoadRecord() {
 }
 
 void ChartArea::StoreRecord() {
-  EndText();
-  if (ChartArea* large = GetLargeWindow()) large->EndText();
+  EndDrawing();
+  if (ChartArea* large = GetLargeWindow()) large->EndDrawing();
   if (fField != 0 && fDocument->IsChanged() && fDocument->CanBeStored()) KeepPageOfRecord(*this);
 }
 
@@ -417,7 +417,7 @@ ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
     case kZvAreaInitialise: BeginPage(); break;
     case kZvAreaEnd: {
       const FrameRef self(this);
-      EndText();
+      EndDrawing();
       const bool isSettled =
           AskToKeepPage(*this, IsOwnWindow() ? PageWindow::kMayStay : PageWindow::kCloses);
       if (!isSettled && event.message != kZvClosedByProgram) {

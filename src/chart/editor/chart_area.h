@@ -148,6 +148,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   void BeginText(const ChartObject& text);
   void OpenText(const ChartObject& text);  // at any zoom
   void EndText();
+  void EndDrawing();  // also of a polygon: before the page is stored, printed or left
   // Around a dialog, for which the writing ends. None: nobody writes.
   struct PausedText {
     int32_t id = 0;
@@ -224,6 +225,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   void FitDrag(CanvasChange& change) override;
   void FinishClick();
   bool PressTool(VClic& click, DocPoint point);
+  void EndPolygon();
   void PressText(VClic& click, DocPoint point);
   void DrawTool(const ObjectDrawing& drawing, const DocRect& area) override;
   bool TakeToolKey(ZvEvent& event);

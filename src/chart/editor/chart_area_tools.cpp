@@ -28,13 +28,22 @@ namespace zv {
 void ChartArea::SetTool(ChartTool tool, bool stays) {
   fCorners.reset();
   if (tool != kTextTool) EndText();
-  if (const auto polygon = std::move(fPolygon)) polygon->Finish(false);
+  EndPolygon();
   PageSettings& settings = fDocument->settings;
   settings.toolStays = stays;
   if (settings.tool == tool) return;
   settings.tool = tool;
   if (tool != kArrowTool) fDocument->Select({});
   if (fTools) fTools->Refresh(Redraw::kLater);
+}
+
+void ChartArea::EndPolygon() {
+  if (const auto polygon = std::move(fPolygon)) polygon->Finish(false);
+}
+
+void ChartArea::EndDrawing() {
+  EndText();
+  EndPolygon();
 }
 
 DocPoint ChartArea::ToolPoint(const VPoint& inCanvas) const {

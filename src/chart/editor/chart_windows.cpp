@@ -43,7 +43,7 @@ void OpenLargeWindow(ChartArea& area) {
   const int32_t reference = area.GetReference();
   if (const ChartArea* open = area.GetLargeWindow())
     return SelectWindowEntry(FindExternalWindowByRef(open->GetReference()));
-  area.EndText();
+  area.EndDrawing();
   gOwner = reference;
   OpenChartWindow();
   gOwner = 0;

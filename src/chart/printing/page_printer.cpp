@@ -184,7 +184,7 @@ std::shared_ptr<ChartDocument> CopyOf(const ChartDocument& document) {
 }
 
 void Print(ChartArea& area, int16_t table) {
-  area.EndText();
+  area.EndDrawing();
   const std::shared_ptr<ChartDocument> page = area.ShareDocument();
   SetPrintJobName(area.GetTitle());
   const int16_t error = PrintPages(*page, {.table = table, .asks = true});

@@ -54,6 +54,11 @@ TEST_F(ChartAreaTest, ToolsDrawOneObjectEach) {
   Page().GetSteps().Undo();
   EXPECT_EQ(corner(), std::pair(300, 200));
   Shot("page-tools");
+
+  area->SetTool(kPolygonTool);
+  Click(400, 200), Click(460, 200), Click(430, 260);
+  area->EndDrawing();
+  EXPECT_EQ(Page().GetObjects().size(), 4u) << "whoever saves or closes the page has drawn it";
 }
 
 TEST_F(ChartAreaTest, TextsAreOneStep) {

@@ -46,10 +46,7 @@ TEST_F(ValueText, Numbers) {
   EXPECT_EQ(PStringToHexLong("0x1F, 2"), 0x1F2);
   EXPECT_EQ(PStringToLong("1-2"), -12);
   EXPECT_EQ(PStringToLong("--5 apples"), 5);
-  EXPECT_EQ(PStringToLong("\xD0"
-                          "5"),
-            -5)
-      << "a dash, as in copied texts";
+  EXPECT_EQ(PStringToLong("\xD0 5"), -5) << "a dash, as in copied texts";
   EXPECT_EQ(PStringToLong("4294967297"), 1);
 }
 

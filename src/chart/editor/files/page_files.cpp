@@ -212,7 +212,7 @@ bool OpenPage(ChartArea& area) {
   const auto file = SelectDocumentToOpen({.kind = kPageType, .setDocument = false});
   ChartArea* found = ChartArea::Find(reference);
   if (!file || !found) return false;
-  found->EndText();
+  found->EndDrawing();
   if (found->IsKeptElsewhere()) {
     const auto opened = ChartDocument::Make();
     if (!Told(ReadPageFile(*opened, *file))) return false;
@@ -227,7 +227,7 @@ bool OpenPage(ChartArea& area) {
 }
 
 void EmptyPage(ChartArea& area) {
-  area.EndText();
+  area.EndDrawing();
   if (area.IsKeptElsewhere()) {
     ChartChange(area.GetDocument(), ChartUndoKind::kClear).EditList().clear();
     return;
@@ -246,7 +246,7 @@ bool InsertIntoPage(ChartArea& area) {
   const auto file = SelectDocumentToOpen({.kind = kPagesAndImages, .setDocument = false});
   ChartArea* found = ChartArea::Find(reference);
   if (!file || !found) return false;
-  found->EndText();
+  found->EndDrawing();
   return Told(InsertPageFile(found->GetDocument(), *file));
 }
 
@@ -254,7 +254,7 @@ bool SavePage(ChartArea& area) {
   ChartArea* const owner = area.GetOwner();
   ChartArea& keeper = owner ? *owner : area;
   if (keeper.IsKeptElsewhere()) {
-    area.EndText();
+    area.EndDrawing();
     if (keeper.IsForAllRecords())
       AskToStoreAreaPage(keeper);
     else if (keeper.GetDocument().IsChanged())
@@ -262,7 +262,7 @@ bool SavePage(ChartArea& area) {
     return true;
   }
   if (area.file.path.IsEmpty()) return SavePageAs(area);
-  area.EndText();
+  area.EndDrawing();
   const std::shared_ptr<ChartDocument> page = area.ShareDocument();
   if (!Told(WritePageFile(*page, area.file))) return false;
   ShareEditions(*page);
@@ -271,7 +271,7 @@ bool SavePage(ChartArea& area) {
 
 bool SavePageAs(ChartArea& area) {
   const int32_t reference = area.GetReference();
-  area.EndText();
+  area.EndDrawing();
   const auto file = AskForFile(area, kPageType);
   ChartArea* found = ChartArea::Find(reference);
   if (!file || !found) return false;
@@ -291,7 +291,7 @@ void ShareEditions(ChartDocument& document) {
 
 bool ExportPage(ChartArea& area, bool onlySelection) {
   const std::shared_ptr<ChartDocument> document = area.ShareDocument();
-  area.EndText();
+  area.EndDrawing();
   const auto file = AskForFile(area, kPictureType);
   if (!file) return false;
   const ChartObjectList objects = onlySelection ? document->GetSelected() : document->GetObjects();

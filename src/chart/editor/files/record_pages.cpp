@@ -271,7 +271,7 @@ std::optional<ChosenDocument> OwnFileOf(const ChartArea& area) {
 }
 
 bool StoreAreaPage(ChartArea& area) {
-  area.EndText();
+  area.EndDrawing();
   const int32_t reference = area.GetReference();
   const std::shared_ptr<ChartDocument> page = area.ShareDocument();
   const auto own = OwnFileOf(area);
