@@ -45,6 +45,14 @@ constexpr struct {
               {kTrianglesInSpace, 2, kGrid, 16}, {kSpikesInSpace, 2, kGrid, 18}};
 constexpr int kMostStyles = 8;
 
+// Which of the values it shows: all, or those of one axis, which stand in turn with the other's.
+struct ValueList {
+  const char* variable;
+  size_t first, step;
+};
+constexpr ValueList kAllValues{"vListYAxis", 0, 1}, kAcross{"vXAxisLst", 0, 2},
+    kUpwards{"vYAxisLst", 1, 2};
+
 std::string Numbered(const char* name, int number) { return name + std::to_string(number); }
 std::string Lettered(const char* name, size_t index) {
   return name + std::string(1, static_cast<char>('A' + index));
@@ -95,7 +103,7 @@ class NewChartDialog final : public ADialZv {
   void ShowFields();
   void ShowKind();
   void ShowSlots();
-  void ShowList(const char* list, size_t first, size_t step);
+  void ShowList(const ValueList& list);
   void ShowText(const char* variable, const ChartColumn& column) {
     SetDialogTextVariable(Context(), variable, NameOfColumn(fChoice, column));
   }
@@ -112,9 +120,11 @@ class NewChartDialog final : public ADialZv {
   bool IsNumberColumn(int16_t field) const;
   void EmptySlots();
   void TakeField(PView target);  // empty: where the next one belongs
-  void PutValue(size_t place, const ChartColumn& column);
-  void WriteFormula(const char* list, size_t first, size_t step);
-  void RemoveSelected(const char* list, size_t first, size_t step);
+  std::vector<ChartColumn> ValuesIn(const ValueList& list);
+  void SetValuesIn(const ValueList& list, const std::vector<ChartColumn>& columns);
+  void PutValue(const ValueList& list, size_t row, const ChartColumn& column);
+  void WriteFormula(const ValueList& list);
+  void RemoveSelected(const ValueList& list);
   bool Build();
 
   const Rect fFrame;
@@ -189,13 +199,12 @@ void NewChartDialog::ShowKind() {
   EndDialogUpdate(Context());
 }
 
-void NewChartDialog::ShowList(const char* list, size_t first, size_t step) {
+void NewChartDialog::ShowList(const ValueList& list) {
   VZvVariables& variables = *Context().variables;
-  NewNamedTextArray(variables, list);
+  NewNamedTextArray(variables, list.variable);
   int32_t row = 0;
-  for (size_t i = first; i < Values().size(); i += step)
-    if (Values()[i])
-      AppendToNamedTextArray(variables, list, ++row, NameOfColumn(fChoice, Values()[i]));
+  for (const ChartColumn& column : ValuesIn(list))
+    AppendToNamedTextArray(variables, list.variable, ++row, NameOfColumn(fChoice, column));
 }
 
 void NewChartDialog::ShowSlots() {
@@ -204,12 +213,10 @@ void NewChartDialog::ShowSlots() {
   ShowText("vXAxis", fChoice.categories);
   ShowText("vYAxis", Kind().layout == kGrid ? fChoice.rows : value);
   ShowText("vZAxis", value);
-  ShowList("vListYAxis", 0, 1);
-  ShowList("vXAxisLst", 0, 2);
-  ShowList("vYAxisLst", 1, 2);
+  for (const ValueList& list : {kAllValues, kAcross, kUpwards}) ShowList(list);
   EnableVariable("vDelList", !Values().empty());
-  EnableVariable("vDelListX", !Values().empty());
-  EnableVariable("vDelListY", Values().size() > 1);
+  EnableVariable("vDelListX", !ValuesIn(kAcross).empty());
+  EnableVariable("vDelListY", !ValuesIn(kUpwards).empty());
   EnableVariable("vOK", IsReady());
   const bool lacksOne = Kind().layout == kPairs && !Values().empty();
   SetDialogTextVariable(
@@ -241,12 +248,12 @@ int32_t NewChartDialog::HandleHit(DialogHit& hit) {
   if (IsHitObject("vListT")) ChooseTable();
   if (IsHitObject("vClip")) ChooseSource();
   const bool hasPairs = Kind().layout == kPairs;
-  if (IsHitObject("vFormula")) WriteFormula("vListYAxis", 0, 1);
-  if (IsHitObject("vFormulaX")) WriteFormula("vXAxisLst", 0, 2);
-  if (IsHitObject("vFormulaY")) WriteFormula("vYAxisLst", 1, 2);
-  if (IsHitObject("vDelList") && !hasPairs) RemoveSelected("vListYAxis", 0, 1);
-  if (IsHitObject("vDelListX")) RemoveSelected("vXAxisLst", 0, 2);
-  if (IsHitObject("vDelListY")) RemoveSelected("vYAxisLst", 1, 2);
+  if (IsHitObject("vFormula")) WriteFormula(kAllValues);
+  if (IsHitObject("vFormulaX")) WriteFormula(kAcross);
+  if (IsHitObject("vFormulaY")) WriteFormula(kUpwards);
+  if (IsHitObject("vDelList") && !hasPairs) RemoveSelected(kAllValues);
+  if (IsHitObject("vDelListX")) RemoveSelected(kAcross);
+  if (IsHitObject("vDelListY")) RemoveSelected(kUpwards);
   if (hit.ended && !Build()) hit.ended = false;
   return 1;
 }
@@ -267,7 +274,7 @@ void NewChartDialog::PressKey(uint8_t key) {
       key == kLeftArrowCharacter || key == kBackspaceCharacter || key == kForwardDeleteCharacter;
   if (!removes) return;
   if (!Values().empty())
-    Values().pop_back();
+    SetValuesIn(kAllValues, {Values().begin(), Values().end() - 1});
   else if (fChoice.rows)
     fChoice.rows = {};
   else
@@ -282,6 +289,7 @@ void NewChartDialog::ChooseKind() {
     fKind = i;
     fChoice.kind = Kind().kind;
     fChoice.style = 1;
+    if (Kind().layout != kPairs) std::erase_if(Values(), [](const auto& one) { return !one; });
     return ShowKind();
   }
 }
@@ -319,11 +327,32 @@ bool NewChartDialog::IsNumberColumn(int16_t field) const {
   return !(*fChoice.copied)[static_cast<size_t>(field - 1)].values.HasTexts();
 }
 
-void NewChartDialog::PutValue(size_t place, const ChartColumn& column) {
-  if (place >= Values().size())
-    Values().push_back(column);
+std::vector<ChartColumn> NewChartDialog::ValuesIn(const ValueList& list) {
+  std::vector<ChartColumn> columns;
+  for (size_t i = list.first; i < Values().size(); i += list.step)
+    if (Values()[i]) columns.push_back(Values()[i]);
+  return columns;
+}
+
+// The other axis keeps its own. Where it has more, places stay empty.
+void NewChartDialog::SetValuesIn(const ValueList& list, const std::vector<ChartColumn>& columns) {
+  std::vector<ChartColumn>& values = Values();
+  if (!columns.empty())
+    values.resize(std::max(values.size(), list.first + (columns.size() - 1) * list.step + 1));
+  size_t row = 0;
+  for (size_t i = list.first; i < values.size(); i += list.step, ++row)
+    values[i] = row < columns.size() ? columns[row] : ChartColumn();
+  while (!values.empty() && !values.back()) values.pop_back();
+}
+
+// Behind the last row it is a new one.
+void NewChartDialog::PutValue(const ValueList& list, size_t row, const ChartColumn& column) {
+  std::vector<ChartColumn> columns = ValuesIn(list);
+  if (row >= columns.size())
+    columns.push_back(column);
   else
-    Values()[place] = column;
+    columns[row] = column;
+  SetValuesIn(list, columns);
 }
 
 void NewChartDialog::TakeField(PView target) {
@@ -341,7 +370,11 @@ void NewChartDialog::TakeField(PView target) {
   } else if (!isNumber) {
     return SysBeep(1);
   } else if (layout == kGrid || layout == kOneValue) {
-    PutValue(0, column);
+    PutValue(kAllValues, 0, column);
+  } else if (layout == kPairs) {
+    const bool lacksUpwards = ValuesIn(kAcross).size() > ValuesIn(kUpwards).size();
+    const bool isUpwards = isFor(kUpwards.variable) || (!isFor(kAcross.variable) && lacksUpwards);
+    PutValue(isUpwards ? kUpwards : kAcross, SIZE_MAX, column);
   } else {
     Values().push_back(column);
   }
@@ -349,24 +382,30 @@ void NewChartDialog::TakeField(PView target) {
 }
 
 // Of the selected row, or in a new one.
-void NewChartDialog::WriteFormula(const char* list, size_t first, size_t step) {
-  const int32_t row = Kind().layout == kOneValue ? 1 : GetDialogNumVariable(Context(), list);
-  const size_t place = row > 0 ? first + static_cast<size_t>(row - 1) * step : Values().size();
+void NewChartDialog::WriteFormula(const ValueList& list) {
+  const int32_t chosen =
+      Kind().layout == kOneValue ? 1 : GetDialogNumVariable(Context(), list.variable);
+  const size_t row = chosen > 0 ? static_cast<size_t>(chosen - 1) : SIZE_MAX;
+  const std::vector<ChartColumn> columns = ValuesIn(list);
   const OwnedHandle tokens = NewTokenStream();
   const TableDefinition table = GetTable(fChoice.table);
   if (!tokens) return;
-  if (place < Values().size() && !Values()[place].formula.empty())
-    TokenizeLine(table, tokens.get(), Values()[place].formula);
+  if (row < columns.size() && !columns[row].formula.empty())
+    TokenizeLine(table, tokens.get(), columns[row].formula);
   if (!OpenFormulaEditor(table, tokens.get(), FormulaUse::kValue)) return;
   const std::string formula = TokensToText(table, tokens.get()).text;
-  if (!formula.empty()) PutValue(place, {.field = 0, .formula = formula});
+  if (!formula.empty()) PutValue(list, row, {.field = 0, .formula = formula});
   ShowSlots();
 }
 
-void NewChartDialog::RemoveSelected(const char* list, size_t first, size_t step) {
-  const int32_t row = GetDialogNumVariable(Context(), list);
-  const size_t place = row > 0 ? first + static_cast<size_t>(row - 1) * step : Values().size() - 1;
-  if (place < Values().size()) Values().erase(Values().begin() + static_cast<ptrdiff_t>(place));
+// Without one, the last.
+void NewChartDialog::RemoveSelected(const ValueList& list) {
+  std::vector<ChartColumn> columns = ValuesIn(list);
+  const auto chosen = static_cast<size_t>(GetDialogNumVariable(Context(), list.variable));
+  if (columns.empty()) return;
+  const size_t row = chosen >= 1 && chosen <= columns.size() ? chosen : columns.size();
+  columns.erase(columns.begin() + static_cast<ptrdiff_t>(row - 1));
+  SetValuesIn(list, columns);
   ShowSlots();
 }
 

@@ -3,8 +3,10 @@
 
 #include <cmath>
 #include <string>
+#include <string_view>
 #include <vector>
 
+#include "chart/building/creation_dialog.h"
 #include "chart/document/chart_change.h"
 #include "chart/document/objects/common_looks.h"
 #include "chart/document/storage/page_picture.h"
@@ -12,6 +14,7 @@
 #include "chart/menus/page_commands.h"
 #include "forms/model/layout/form_reader.h"
 #include "forms/runtime/entry/entry_dialog.h"
+#include "platform/ui/ui_scrap.h"
 #include "platform/ui/ui_test.h"
 #include "resources/charts/menus.h"
 #include "shell/dialogs.h"
@@ -252,6 +255,30 @@ TEST_F(ChartDialogsTest, AskBeforeTheKindChanges) {
   Page().settings.alerts = false;
   Play(kPie, "");
   EXPECT_EQ(kind(), kPieChart);
+}
+
+// Fields of points stand in two lists. What leaves one of them moves nothing to the other.
+TEST_F(ChartDialogsTest, KeepTheAxesOfPointsApart) {
+  constexpr std::string_view kTable =
+      "Place\tWeek\tSold\tMonth\tMade\rHere\t1\t10\t2\t30\rThere\t3\t20\t4\t40";
+  ScrapRef scrap;
+  ClearCurrentScrap();
+  ASSERT_EQ(GetCurrentScrap(&scrap), 0);
+  ASSERT_EQ(PutScrapFlavor(scrap, "TEXT"_4, 0, static_cast<int32_t>(kTable.size()), kTable.data()),
+            0);
+  EXPECT_TRUE(
+      UiRun("click obj \"typeE\"\nclick obj \"vClip\"\n"
+            "click obj \"vListF\" 1 x2\nclick obj \"vListF\" 2 x2\nclick obj \"vListF\" 3 x2\n"
+            "click obj \"vListF\" 4 x2\nclick obj \"vListF\" 5 x2\n"
+            "click obj \"vXAxisLst\" 1\nclick obj \"vDelListX\"\n"
+            "click obj \"vListF\" 2 x2\nclick obj \"vOK\"\n"));
+  ChartRecord chart;
+  EXPECT_TRUE(RunNewChartDialog(0, *ChartDocument::Make(), chart));
+  EXPECT_EQ(UiFinish(), "");
+  std::string names;
+  for (size_t i = 0; i < chart.Data().SeriesCount(); ++i)
+    names += std::string(chart.Data().names.Text(i)) + " ";
+  EXPECT_EQ(names, "Month Sold Week Made ");
 }
 
 }  // namespace
