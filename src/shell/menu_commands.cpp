@@ -72,8 +72,7 @@ CommandSlot SlotOfItem(const MenuItemRecord& item) {  // 0: it has none
 
 void EnableUserMenuItem(const UserMenu& menu, int16_t index, bool enable) {
   const int16_t position = menu.GetMenuItemPositionFromIndex(index);
-  if (position < 1 || menu.Items()[static_cast<size_t>(index - 1)].hidden) return;
-  (enable ? EnableMenuItem : DisableMenuItem)(menu.Menu(), position);
+  if (position >= 1) (enable ? EnableMenuItem : DisableMenuItem)(menu.Menu(), position);
 }
 
 bool IsUserMenuItemEnabled(const UserMenu& menu, int16_t index) {

@@ -44,14 +44,14 @@ struct MenuArgument {
   UserMenu* menu = nullptr;
 };
 
-// An item as the database defines it; the second argument numbers it. Item 0 is the menu itself.
+// An item that may stand in the application's menu; the second argument numbers it. Item 0 is the
+// menu itself.
 struct ItemArgument : MenuArgument {
   ItemArgument(const CommandParams& params, int processArgument)
       : MenuArgument(params, processArgument) {
-    const int32_t index = ArgLongint(params, 2);
-    isMenu = index == 0;
-    if (menu && index > 0 && index <= std::ssize(menu->Items()))
-      position = menu->GetMenuItemPositionFromIndex(static_cast<int16_t>(index));
+    const int32_t number = ArgLongint(params, 2);
+    isMenu = number == 0;
+    if (menu) position = menu->GetPositionOfNumber(number);
     if (!menu || (position == 0 && !isMenu)) menu = nullptr;
   }
 
@@ -124,8 +124,7 @@ void TellMenuChoice(CommandParams& params) {
   int32_t item = ItemOfCommand(choice);
   if (menu >= kFirstDatabaseMenu) {
     const int16_t position = GetUserMenuIndexFromID(menu);
-    if (const UserMenu* own = GetProcessMenu(position))
-      item = own->GetMenuItemIndexFromPosition(static_cast<int16_t>(item));
+    if (item > UserMenu::kIndexBase) item -= UserMenu::kIndexBase;  // in the application's menu
     const int16_t inMain = CountMainMenus();
     menu = position > inMain && inMain > 0 ? position - inMain - 1 + kFirstAddedMenu : position;
   }
@@ -141,7 +140,7 @@ void SetAboutItem(CommandParams& params) {
   SetAboutMethod(PStr<30>(ArgText(params, 2)));
 }
 
-// --- Items, as the database defines them ---
+// --- Items, also those in the application's menu ---
 
 template <bool kEnable>
 void EnableItem(CommandParams& params) {

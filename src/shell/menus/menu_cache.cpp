@@ -51,13 +51,19 @@ bool StandsInApplicationMenu(const MenuItemRecord& item) {
   return item.action == kQuitSlot || item.action == kPreferencesSlot;
 }
 
-void AppendMenuItemFromRecord(MenuRef menu, const MenuItemRecord& item) {
+// `index`: by which it is found again, wherever methods move it.
+void AppendMenuItemFromRecord(MenuRef menu, const MenuItemRecord& item, int16_t index) {
   constexpr uint8_t kSeparator[] = {1, '-'};
   constexpr uint8_t kShift = 1;
   if (item.hidden) return;
-  if (IsLine(item)) return AppendMenu(menu, kSeparator);
-  AppendMenuItemText(menu, ResolvedText(item.text));  // its signs are those of the author
+  const bool isLine = IsLine(item);
+  if (isLine)
+    AppendMenu(menu, kSeparator);
+  else
+    AppendMenuItemText(menu, ResolvedText(item.text));  // its signs are those of the author
   const auto position = static_cast<int16_t>(CountMenuItems(menu));
+  SetMenuItemRefCon(menu, position, index);
+  if (isLine) return;
   if (item.HasKey()) {
     const bool isSmall = item.key >= 'a' && item.key <= 'z';
     SetItemCmd(menu, position, isSmall ? item.key - 0x20 : item.key);
@@ -140,23 +146,35 @@ void UserMenu::HideApplicationMenuItems() {
 void UserMenu::RebuildMenuItems() {
   EnableMenuItem(fMenu, 0);
   DeleteMenuItems(fMenu, 1, CountMenuItems(fMenu));
-  for (const MenuItemRecord& item : fItems) AppendMenuItemFromRecord(fMenu, item);
+  for (int16_t index = 1; const MenuItemRecord& item : fItems)
+    AppendMenuItemFromRecord(fMenu, item, index++);
 }
 
 int16_t UserMenu::GetMenuItemPositionFromIndex(int16_t index) const {
   if (index < 1 || index > std::ssize(fItems)) return 0;
   if (fItems[index - 1].action == kQuitSlot) return kQuitPosition;
   if (fItems[index - 1].action == kPreferencesSlot) return kPreferencesPosition;
-  return static_cast<int16_t>(std::count_if(fItems.begin(), fItems.begin() + index,
-                                            [](const auto& item) { return !item.hidden; }));
+  for (auto position = static_cast<int16_t>(CountMenuItems(fMenu)); position > 0; --position)
+    if (GetMenuItemIndexFromPosition(position) == index) return position;
+  return 0;
 }
 
 int16_t UserMenu::GetMenuItemIndexFromPosition(int16_t position) const {
-  const auto count = static_cast<int16_t>(fItems.size());
-  if (position > kIndexBase) return position - kIndexBase <= count ? position - kIndexBase : 0;
-  for (int16_t index = 1; index <= count; ++index)
-    if (!fItems[index - 1].hidden && --position == 0) return index;
-  return 0;
+  intptr_t index = position - kIndexBase;
+  if (position <= kIndexBase) GetMenuItemRefCon(fMenu, position, &index);
+  return index >= 1 && index <= std::ssize(fItems) ? static_cast<int16_t>(index) : int16_t{0};
+}
+
+int16_t UserMenu::GetPositionOfNumber(int32_t number) const {
+  const auto stored = static_cast<int32_t>(fItems.size());
+  if (number < 1) return 0;
+  if (number <= stored && fItems[number - 1].hidden)
+    return GetMenuItemPositionFromIndex(static_cast<int16_t>(number));
+  const auto hidden =
+      std::count_if(fItems.begin(), fItems.begin() + std::min(number, stored),
+                    [](const MenuItemRecord& item) { return item.hidden != 0; });
+  const auto position = number - hidden;
+  return position <= CountMenuItems(fMenu) ? static_cast<int16_t>(position) : int16_t{0};
 }
 
 // --- A bar ---

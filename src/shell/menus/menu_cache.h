@@ -22,13 +22,15 @@ class UserMenu final : public IRefCountable {
   int16_t MenuId() const { return GetMenuID(fMenu); }
   const std::vector<MenuItemRecord>& Items() const { return fItems; }
 
-  // Between the items of the record, from 1, and those that the menu shows. Quit and Preferences
-  // stand in the application's menu.
+  // Between the items of the record, from 1, and those that the menu shows, also after methods have
+  // inserted or deleted some. Quit and Preferences stand in the application's menu. 0: there is none.
   static constexpr int16_t kQuitPosition = -1, kPreferencesPosition = -2;
   int16_t GetMenuItemPositionFromIndex(int16_t index) const;
-  // Positions from 1000 on are indexes. 0: there is none.
+  // Positions from 1000 on are indexes.
   static constexpr int16_t kIndexBase = 1000;
   int16_t GetMenuItemIndexFromPosition(int16_t position) const;
+  // As methods number items: as they stand now, but those that the menu hides keep their places.
+  int16_t GetPositionOfNumber(int32_t number) const;
 
   void RebuildMenuItems();  // as they are stored
 

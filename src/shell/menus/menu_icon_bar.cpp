@@ -40,11 +40,11 @@ struct ItemPicture {
 std::vector<ItemPicture> PicturesOf(MenuRef menu) {
   std::vector<ItemPicture> pictures;
   if (const UserMenu* own = UserMenu::Find(GetMenuID(menu))) {
-    for (int16_t index = 1; index <= std::ssize(own->Items()); ++index) {
-      const MenuItemRecord& item = own->Items()[static_cast<size_t>(index - 1)];
-      const auto picture = static_cast<int16_t>(item.picture);
-      if (picture != 0 && !item.hidden)
-        pictures.push_back({own->GetMenuItemPositionFromIndex(index), picture, false});
+    for (int16_t item = 1; item <= CountMenuItems(menu); ++item) {
+      const int16_t index = own->GetMenuItemIndexFromPosition(item);
+      if (index == 0) continue;
+      const int32_t picture = own->Items()[static_cast<size_t>(index - 1)].picture;
+      if (picture != 0) pictures.push_back({item, static_cast<int16_t>(picture), false});
     }
   } else if (const Handle list = GetResource("Micn"_4, GetMenuID(menu))) {
     ByteReader reader(*list, static_cast<size_t>(GetHandleSize(list)));

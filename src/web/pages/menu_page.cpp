@@ -93,7 +93,7 @@ class MenuPage {
     for (int16_t index = 1; index <= std::ssize(menu.Items()); ++index) {
       const int16_t position = menu.GetMenuItemPositionFromIndex(index);
       const MenuItemRecord& item = menu.Items()[static_cast<size_t>(index - 1)];
-      if (item.hidden || position <= 0) continue;
+      if (position <= 0) continue;
       fHtml.Raw("<BR>");
       if (item.IsSeparator()) continue;
       Str255 text;

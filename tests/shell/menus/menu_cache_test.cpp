@@ -68,6 +68,26 @@ TEST_P(MenuCacheTest, ItemsShowTheirTextsAsTheyAre) {
   }
 }
 
+// Those that methods insert have no record, and "Quit" stands elsewhere.
+TEST_P(MenuCacheTest, ItemsKeepTheirRecordsWhereverMethodsMoveThem) {
+  std::string stored = Menu({"Pay", "Quit", "Wipe", "Sort"});
+  reinterpret_cast<MenuItemRecord*>(stored.data() + 24)[1].action = 27;
+  const Counted<UserMenuBar> bar = Load(Bar(), stored);
+  ASSERT_TRUE(bar);
+  UserMenu& menu = *bar->Menus()[0];
+  InsertMenuItem(menu.Menu(), PStr<31>("New"), 1);
+  DeleteMenuItem(menu.Menu(), 3);  // "Wipe"
+  ASSERT_EQ(CountMenuItems(menu.Menu()), 3);
+  const int16_t places[] = {1, UserMenu::kQuitPosition, 0, 3}, records[] = {1, 0, 4};
+  for (int16_t i = 0; i < 4; ++i) EXPECT_EQ(menu.GetMenuItemPositionFromIndex(i + 1), places[i]);
+  for (int16_t i = 0; i < 3; ++i) EXPECT_EQ(menu.GetMenuItemIndexFromPosition(i + 1), records[i]);
+  const int16_t numbered[] = {0, 1, UserMenu::kQuitPosition, 2, 3, 0};
+  for (int number = 0; number < 6; ++number)
+    EXPECT_EQ(menu.GetPositionOfNumber(number), numbered[number]) << number;
+  menu.RebuildMenuItems();
+  EXPECT_EQ(menu.GetMenuItemPositionFromIndex(3), 2);
+}
+
 TEST_P(MenuCacheTest, BarsStayWhileTheirListCantBeRead) {
   constexpr ResType kList = "LIBA"_4;
   ByteWriter list;

@@ -13,6 +13,7 @@
 #include "shell/common_commands.h"
 #include "shell/menu_bar.h"
 #include "shell/menus/database_menus.h"
+#include "shell/menus/menu_cache.h"
 #include "shell/menus/menu_methods.h"
 #include "users/access/access_tests.h"
 
@@ -218,8 +219,9 @@ void EntryMenus::MenuCommand(int32_t command) {
   if (!HandleStandardMenuCommand(command) && !EditMenuCommand(command) &&
       !SendMenuToPluginArea(fEntry.GetCurrentObject(), command)) {
     const MenuItemRecord* found = FindUserMenuItem(command);
-    const MenuItemRecord item = found ? *found : MenuItemRecord();  // methods may change the menus
-    found ? RunMenuItem(command, item) : LeaveToOpener(command);
+    // Of an item that a method has inserted the form's method hears. It may change the menus.
+    const MenuItemRecord item = found ? *found : MenuItemRecord();
+    UserMenu::Find(MenuOfCommand(command)) ? RunMenuItem(command, item) : LeaveToOpener(command);
   }
   ProcHiliteMenu(0);
   fEntry.FocusChanged();

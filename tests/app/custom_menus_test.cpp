@@ -1,0 +1,76 @@
+// What the user chooses in the menus of the database.
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <string>
+
+#include "tests/app/client_process.h"
+#include "tests/support/test_places.h"
+
+namespace zv {
+namespace {
+
+constexpr std::string_view kDatabase = R"(
+database "Menus"
+start menus
+table 1 "Notes"
+  field 1 "Text" alpha 80
+table 2 "Things"
+  field 1 "Name" alpha 30
+method "Note" from Note.txt
+method "Change" from Change.txt
+method "Pay" from Pay.txt
+method "Wipe" from Wipe.txt
+method "Open" from Open.txt
+menubar 1
+  menu "Work"
+    item "Change" method "Change"
+    item "Pay" method "Pay"
+    item "Wipe" method "Wipe"
+    item "Open" method "Open"
+    item "Quit" key Q action 27
+form 2 "Entry" input from Entry.form
+user 1 "Designer"
+user 2 "Administrator"
+)";
+
+void WriteFile(const std::string& name, std::string_view text) {
+  std::ofstream(TestHomeFolder() + "/" + name) << text;
+}
+
+// They run their own methods wherever they stand now. Of one without a method a form hears.
+TEST(CustomMenus, DoWhatTheyWereMadeForAfterMethodsHaveInsertedAndDeletedItems) {
+  WriteFile("Note.txt", "Create record([Notes])\n[Notes]Text:=$1\nSave record([Notes])\n");
+  WriteFile("Change.txt", "Delete menu item(1;2)\nInsert menu items(1;1;\"New;Newer\")\n");
+  WriteFile("Pay.txt", "Note(\"Pay\")\n");
+  WriteFile("Wipe.txt", "Note(\"Wipe\"+Number to text(Menu selected))\n");
+  WriteFile("Open.txt", "Add record([Things])\n");
+  WriteFile("Entry.form", R"(form "Entry"
+on +18
+button bBack "Back" at 20,90 74x20 action=cancel
+field Name at 20,20 200x22
+method <<
+If (Form event=18)
+Note("Heard of "+Menu item(1;Menu selected-65536))
+End if
+>>
+)");
+  ServerProcess server(kDatabase);
+  ExpectCleanRun(server, R"(
+    wait "Custom Menus"
+    menu "Work" "Change"
+    menu "Work" "New"
+    menu "Work" "Wipe"
+    menu "Work" "Open"
+    wait obj "bBack"
+    menu "Work" "Newer"
+    click obj "bBack"
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string records = server.Dump();
+  EXPECT_NE(records.find("0 (\"Wipe65540\")\n1 (\"Heard of Newer\")"), records.npos) << records;
+}
+
+}  // namespace
+}  // namespace zv
