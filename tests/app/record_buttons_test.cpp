@@ -350,6 +350,45 @@ method bEnd <<
   }
 }
 
+// Anna is renamed where she stood before.
+TEST_F(RecordButtonsTest, ShowRelatedRecordsAgainThatWereDeletedInVain) {
+  const std::string dump = Work(
+      Run("Show") + R"(
+    wait obj "bStart"
+    click obj "bStart"
+    click "Firms" 90 210 x2
+    wait obj "bDelete"
+    click obj "bDelete"
+    click obj "bOK"
+    wait obj "bStart"
+    click obj "bTry"
+    png back.png
+    click "Firms" 90 210 x2
+    wait obj "bDelete"
+    click obj "Name"
+    key cmd+a
+    type "Anna"
+    click obj "bOK"
+    wait obj "bStart"
+    click obj "bOK"
+    gone obj "bStart"
+  )",
+      {{"show.txt", "Select all records([Firms])\nModify record([Firms])\n"},
+       {"person.form", kEntry + std::string("button bDelete \"Delete\" at 250,150 70x20\n"
+                                            "method bDelete <<\nDelete record([People])\n>>\n")},
+       {"firm.form", kEntry + std::string(R"(
+subform People at 10,200 250x100 table=People
+button bStart "Start" at 250,150 70x20
+method bStart <<
+Start transaction
+>>
+method bTry <<
+Cancel transaction
+>>
+)")}});
+  for (const char* person : {"(1, \"Anna\"", "(2, \"Bob\""}) EXPECT_TRUE(Has(dump, person));
+}
+
 // Behind a deleted record there is none that the form could store with it.
 TEST_F(RecordButtonsTest, DeleteForGoodInTheTransactionOfAMethod) {
   const std::string dump =

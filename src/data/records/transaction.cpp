@@ -23,6 +23,7 @@ constexpr int16_t kTransactionFailed = 9445;
 ProcessLock gExclusiveTransaction;
 PerRequest<uint32_t> gChanges;
 PerRequest<uint32_t> gChangesAtStart;  // of the last transaction
+PerRequest<uint32_t> gTakenBack;
 
 void EndTransaction(RecordState& records) {
   if (gExclusiveTransaction.IsMine()) gExclusiveTransaction.Give();
@@ -34,6 +35,11 @@ void EndTransaction(RecordState& records) {
     state->transactionRecordCount = 0;
   }
   records.transactionSets.clear();
+}
+
+void Settle(TransactionEnd end) {
+  if (end != TransactionEnd::kStored && *gChanges != *gChangesAtStart) ++*gTakenBack;
+  SettleKeptRecords(end);
 }
 
 // What the server says, and the records have the numbers that it leaves them with. Nothing: it did
@@ -62,7 +68,7 @@ void Cancel(RecordState& records, TransactionEnd end) {
   for (const auto& state : records.tables) {
     if (state->record >= kFirstTransactionRecord) state->record = kNewRecord;
   }
-  SettleKeptRecords(end);
+  Settle(end);
 }
 
 }  // namespace
@@ -105,7 +111,7 @@ bool ValidateTransaction() {
     result = *answer;
     EndTransaction(records);
     if (result == 0) sets.TakeLastingNumbers();
-    SettleKeptRecords(result == 0 ? TransactionEnd::kStored : TransactionEnd::kFailed);
+    Settle(result == 0 ? TransactionEnd::kStored : TransactionEnd::kFailed);
   } else {
     result = GetLastRequestError() ? GetLastRequestError() : OSErr{kMemoryFull};
     Cancel(records, TransactionEnd::kFailed);
@@ -122,6 +128,7 @@ void CancelTransaction() {
 }
 
 uint32_t CountTransactionChanges() { return *gChanges; }
+uint32_t CountTransactionsTakenBack() { return *gTakenBack; }
 
 void NoteTransactionChange() {
   if (gRecordHost.Current().inTransaction) ++*gChanges;

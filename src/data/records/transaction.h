@@ -20,6 +20,8 @@ void CancelTransaction();
 uint32_t CountTransactionChanges();
 void NoteTransactionChange();  // for those who do that; nothing outside a transaction
 bool HasTransactionChanges();  // in the one that is open
+// Another number: what was changed in a transaction isn't stored. Who shows records looks again.
+uint32_t CountTransactionsTakenBack();
 
 // The process in an exclusive one; ProcessLock::kFree: there is none.
 ProcessNumber ExclusiveTransactionHolder();

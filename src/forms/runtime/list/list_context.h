@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "data/records/earlier_changes.h"
+#include "data/records/transaction.h"
 #include "forms/model/records/standard_action.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/runtime/entry/entry_list.h"
@@ -235,7 +236,8 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   std::vector<int32_t> fMovedRecords;
   int32_t fSelectionStamp = 0, fUserSetStamp = 0;  // of what was drawn last
   int32_t fOtherSelections = 0;                    // their number then
-  int32_t fShownEnd = 0;                           // the row behind the last one that was drawn
+  uint32_t fTransactionsTakenBack = CountTransactionsTakenBack();
+  int32_t fShownEnd = 0;  // the row behind the last one that was drawn
   bool fIsDrawing = false, fIsInRowEvent = false;
   bool fHeaderEventCancelled = false;  // by a method; no row runs one any more
   bool fIsErrorTold = false;           // of the header's and the rows' methods

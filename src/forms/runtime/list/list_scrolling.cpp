@@ -18,7 +18,10 @@ bool VFormListContext::Refresh() {
   RemoveMovedRows();
 
   ScrollRequest scroll;
-  const bool redraws = FollowSelection(scroll);
+  // Rows may show what isn't stored after all.
+  const uint32_t takenBack = CountTransactionsTakenBack();
+  const bool isTakenBack = std::exchange(fTransactionsTakenBack, takenBack) != takenBack;
+  const bool redraws = FollowSelection(scroll) || isTakenBack;
   if (fScrollRequest.kind != ScrollRequest::kNone) scroll = std::exchange(fScrollRequest, {});
   if (redraws || scroll.kind != ScrollRequest::kNone) DropPendingClick();
   if (redraws) FormFrameInvalRect(*this, GetVisibleRect(true));

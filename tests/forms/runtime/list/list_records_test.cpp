@@ -241,6 +241,18 @@ TEST_F(ListRecordsTest, CancellingTakesAnAddedRowBack) {
   EXPECT_EQ(Names(kFirms), "Rio Avila Oslo");
 }
 
+TEST_F(ListRecordsTest, ShowsWhatIsStoredAfterACancelledTransaction) {
+  ASSERT_TRUE(StartTransaction());
+  LoadRecord(GetSelectedRecordNumber(0, kFirms), kFirms);
+  SetRecordFieldValue(GetTable(kFirms), *State(kFirms).buffer, kName, AlphaValue("Bergen"));
+  ASSERT_TRUE(UpdateRecord(kFirms));
+  UnloadCurrentRecord(kFirms);
+  list->Refresh();
+  CancelTransaction();
+  EXPECT_TRUE(list->Refresh());
+  EXPECT_FALSE(list->Refresh());
+}
+
 // The next click at the same place would meet a record from elsewhere.
 TEST_F(ListRecordsTest, StaysInPlaceWhenARecordIsAddedOrDeleted) {
   for (int32_t id = 4; id <= 24; ++id) {
