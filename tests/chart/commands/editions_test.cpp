@@ -122,6 +122,22 @@ TEST_F(EditionsTest, BelongToThePageThatHasPublishedThemLast) {
   EXPECT_EQ(copy->settings.publisher, other->settings.publisher) << "as when it is opened again";
 }
 
+// Whose they are can't be read: they may be somebody else's by now.
+TEST_F(EditionsTest, StayWhileNobodyCanTellWhoseTheyAre) {
+  const ServerFile logo{"Logo", "PICT"_4, "ZvEd"_4};
+  ASSERT_EQ(PublishObjects(Page(), "Logo", {Page().GetLastId()}), 0);
+  other->Insert({std::make_shared<const ChartObject>(MakeRectangle({0, 0, -20480, 20480}, 2048))});
+  ASSERT_EQ(PublishObjects(*other, "Logo", other->GetSelection(), TakenName::kReplaced), 0);
+  const std::string taken(ReadServerFile(logo).Bytes());
+  std::string refused;
+  fServer.Refuse("107 -10605");
+  EXPECT_NE(WriteEditions(Page(), &refused), 0);
+  EXPECT_NE(StopPublishing(Page(), "Logo"), 0);
+  fServer.Refuse("");
+  EXPECT_EQ(refused, "Logo");
+  EXPECT_EQ(std::string(ReadServerFile(logo).Bytes()), taken);
+}
+
 // The server finds them in any letters, and they may lead in a circle.
 TEST_F(EditionsTest, DontShowThemselves) {
   ASSERT_EQ(PublishObjects(Page(), "Box", {Page().GetLastId()}), 0);

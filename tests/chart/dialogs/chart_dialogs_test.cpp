@@ -10,6 +10,8 @@
 #include "chart/document/chart_change.h"
 #include "chart/document/objects/common_looks.h"
 #include "chart/document/storage/page_picture.h"
+#include "chart/document/text/tab_table.h"
+#include "chart/drawing/plot/chart_calendar.h"
 #include "chart/editor/chart_area.h"
 #include "chart/menus/page_commands.h"
 #include "forms/model/layout/form_reader.h"
@@ -45,16 +47,18 @@ class ChartDialogsTest : public ControlTest {
     }
     Page().MarkSaved();
   }
-  // Of all series.
-  void SetValues(const std::vector<double>& values) {
+  void SetData(ChartData data) {
     {
       ChartChange change(Page(), ChartUndoKind::kChart);
-      ChartRecord& chart = *change.Edit(size_t{0}).EditChart();
-      ChartData data = chart.Data();
-      for (ChartSeries& series : data.series) series.values = ChartValueList::Of(values);
-      ASSERT_EQ(chart.SetData(std::move(data)), kChartOk);
+      ASSERT_EQ(change.Edit(size_t{0}).EditChart()->SetData(std::move(data)), kChartOk);
     }
     Page().MarkSaved();
+  }
+  // Of all series.
+  void SetValues(const std::vector<double>& values) {
+    ChartData data = Page().GetObjects().at(0)->GetChart()->Data();
+    for (ChartSeries& series : data.series) series.values = ChartValueList::Of(values);
+    SetData(std::move(data));
   }
   ChartDocument& Page() { return area->GetDocument(); }
   const ChartSettings& Settings() { return Page().GetObjects().at(0)->GetChart()->settings; }
@@ -219,6 +223,23 @@ TEST_F(ChartDialogsTest, LeaveWhatNobodyHasTyped) {
   EXPECT_TRUE(Settings().scale.autoMaximum);
   EXPECT_TRUE(Settings().scale.autoMinimum);
   EXPECT_GT(Settings().scale.minimum, -100);
+}
+
+TEST_F(ChartDialogsTest, TakeOnlyDatesThatWereTyped) {
+  ShowChart(kColumnChart);
+  ChartData data;
+  ASSERT_EQ(ReadTabTable("\tDue\rRoof\t3/20/2005\rWalls\t8/4/2005\rDoors\t11/9/2005\r", data), 0);
+  SetData(std::move(data));
+  ASSERT_EQ(Settings().scale.kind, kDateScale);
+  const double before = Settings().scale.minimum;
+  Play(kFirstAxisCommand + 1,
+       "popup \"Years\"\nclick obj \"vLiMajU\"\nclick obj \"vReverse\"\nclick obj \"vOK\"\n");
+  EXPECT_EQ(Settings().scale.majorUnit, kYearUnit);
+  EXPECT_TRUE(Settings().scale.autoMinimum);
+  EXPECT_LT(Settings().scale.minimum, before) << "where the year begins";
+  Play(kFirstAxisCommand + 1, "type \"02/01/2004\"\nclick obj \"vOK\"\n");
+  EXPECT_FALSE(Settings().scale.autoMinimum);
+  EXPECT_EQ(Settings().scale.minimum, ChartDayOf({1, 2, 2004}));
 }
 
 // A minimum of three tenths has more digits than the dialog shows.

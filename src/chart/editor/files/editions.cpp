@@ -70,16 +70,19 @@ int16_t TakeName(ChartDocument& document, const std::string& name) {
   return WriteServerFile(FileOf(name, kPublisher), number.View());
 }
 
-bool HasLostName(const ChartDocument& document, const std::string& name) {
-  const std::string number = Read(name, kPublisher);
-  return number.size() == sizeof(uint32_t) &&
-         ByteReader(number).U32() != document.settings.publisher;
-}
-
-// What others have published under its names isn't touched by this page any more.
-void ForgetLostNames(ChartDocument& document) {
-  for (const std::string& name : NamesOfEditions(document))
-    if (HasLostName(document, name)) document.stoppedEditions.insert(name);
+// What others have published under its names isn't touched by this page any more. An error: nobody
+// can tell, and `unread` is the name.
+int16_t ForgetLostNames(ChartDocument& document, std::string* unread = nullptr) {
+  for (const std::string& name : NamesOfEditions(document)) {
+    if (!ServerFileExists(FileOf(name, kPublisher))) continue;
+    const ServerReply number = ReadServerFile(FileOf(name, kPublisher));
+    if (number.Error() != 0 && unread) *unread = name;
+    if (number.Error() != 0) return number.Error();
+    const bool isLost = number.Bytes().size() == sizeof(uint32_t) &&
+                        ByteReader(number.Bytes()).U32() != document.settings.publisher;
+    if (isLost) document.stoppedEditions.insert(name);
+  }
+  return 0;
 }
 
 int16_t GiveNameBack(ChartDocument& document, const std::string& name) {
@@ -234,7 +237,7 @@ int16_t PublishObjects(ChartDocument& document, const std::string& name,
   const auto isName = [&](const std::string& other) { return AreTextsEqual(other, name); };
   if (std::ranges::any_of(NamesOfShownEditions(document), isName) || Show(document, ids, name))
     return kShowsItself;
-  ForgetLostNames(document);
+  if (const int16_t error = ForgetLostNames(document)) return error;
   const ChartPublication* own = FindEdition(document, name);
   const bool isLeft = own && ObjectsOfEdition(document, *own).empty();
   const bool isTaken = taken == TakenName::kRefused && !isLeft && IsTaken(name, kPictureEdition);
@@ -251,7 +254,7 @@ int16_t PublishObjects(ChartDocument& document, const std::string& name,
 
 int16_t AddToEdition(ChartDocument& document, const std::string& name,
                      const std::vector<int32_t>& ids) {
-  ForgetLostNames(document);
+  if (const int16_t error = ForgetLostNames(document)) return error;
   const ChartPublication* found = FindEdition(document, name);
   if (!found) return kNoEdition;
   if (Show(document, ids, name)) return kShowsItself;
@@ -265,7 +268,7 @@ int16_t AddToEdition(ChartDocument& document, const std::string& name,
 }
 
 int16_t StopPublishing(ChartDocument& document, const std::string& name) {
-  ForgetLostNames(document);
+  if (const int16_t error = ForgetLostNames(document)) return error;
   if (!FindEdition(document, name)) return kNoEdition;
   if (const int16_t error = GiveNameBack(document, name)) return error;
   std::erase_if(ChartChange(document, ChartUndoKind::kLooks).EditPublications(),
@@ -275,7 +278,7 @@ int16_t StopPublishing(ChartDocument& document, const std::string& name) {
 
 int16_t WriteEditions(ChartDocument& document, std::string* refused) {
   int16_t first = 0;
-  ForgetLostNames(document);
+  if (const int16_t error = ForgetLostNames(document, refused)) return error;
   const std::vector<ChartPublication> editions = document.GetPublications();
   for (const ChartPublication& edition : editions) {
     const bool isOver = document.stoppedEditions.contains(edition.name);
