@@ -170,9 +170,8 @@ int16_t UserMenu::GetPositionOfNumber(int32_t number) const {
   if (number < 1) return 0;
   if (number <= stored && fItems[number - 1].hidden)
     return GetMenuItemPositionFromIndex(static_cast<int16_t>(number));
-  const auto hidden =
-      std::count_if(fItems.begin(), fItems.begin() + std::min(number, stored),
-                    [](const MenuItemRecord& item) { return item.hidden != 0; });
+  const auto hidden = std::count_if(fItems.begin(), fItems.begin() + std::min(number, stored),
+                                    [](const MenuItemRecord& item) { return item.hidden != 0; });
   const auto position = number - hidden;
   return position <= CountMenuItems(fMenu) ? static_cast<int16_t>(position) : int16_t{0};
 }

@@ -23,7 +23,8 @@ class UserMenu final : public IRefCountable {
   const std::vector<MenuItemRecord>& Items() const { return fItems; }
 
   // Between the items of the record, from 1, and those that the menu shows, also after methods have
-  // inserted or deleted some. Quit and Preferences stand in the application's menu. 0: there is none.
+  // inserted or deleted some. Quit and Preferences stand in the application's menu. 0: there is
+  // none.
   static constexpr int16_t kQuitPosition = -1, kPreferencesPosition = -2;
   int16_t GetMenuItemPositionFromIndex(int16_t index) const;
   // Positions from 1000 on are indexes.
