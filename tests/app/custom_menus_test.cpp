@@ -10,29 +10,18 @@
 namespace zv {
 namespace {
 
-constexpr std::string_view kDatabase = R"(
+constexpr std::string_view kTables = R"(
 database "Menus"
 start menus
 table 1 "Notes"
   field 1 "Text" alpha 80
 table 2 "Things"
   field 1 "Name" alpha 30
-method "Note" from Note.txt
-method "Change" from Change.txt
-method "Pay" from Pay.txt
-method "Wipe" from Wipe.txt
-method "Open" from Open.txt
-menubar 1
-  menu "Work"
-    item "Change" method "Change"
-    item "Pay" method "Pay"
-    item "Wipe" method "Wipe"
-    item "Open" method "Open"
-    item "Quit" key Q action 27
-form 2 "Entry" input from Entry.form
 user 1 "Designer"
 user 2 "Administrator"
+method "Note" from Note.txt
 )";
+constexpr char kNote[] = "Create record([Notes])\n[Notes]Text:=$1\nSave record([Notes])\n";
 
 void WriteFile(const std::string& name, std::string_view text) {
   std::ofstream(TestHomeFolder() + "/" + name) << text;
@@ -40,7 +29,7 @@ void WriteFile(const std::string& name, std::string_view text) {
 
 // They run their own methods wherever they stand now. Of one without a method a form hears.
 TEST(CustomMenus, DoWhatTheyWereMadeForAfterMethodsHaveInsertedAndDeletedItems) {
-  WriteFile("Note.txt", "Create record([Notes])\n[Notes]Text:=$1\nSave record([Notes])\n");
+  WriteFile("Note.txt", kNote);
   WriteFile("Change.txt", "Delete menu item(1;2)\nInsert menu items(1;1;\"New;Newer\")\n");
   WriteFile("Pay.txt", "Note(\"Pay\")\n");
   WriteFile("Wipe.txt", "Note(\"Wipe\"+Number to text(Menu selected))\n");
@@ -55,7 +44,20 @@ Note("Heard of "+Menu item(1;Menu selected-65536))
 End if
 >>
 )");
-  ServerProcess server(kDatabase);
+  ServerProcess server(std::string(kTables) + R"(
+method "Change" from Change.txt
+method "Pay" from Pay.txt
+method "Wipe" from Wipe.txt
+method "Open" from Open.txt
+menubar 1
+  menu "Work"
+    item "Change" method "Change"
+    item "Pay" method "Pay"
+    item "Wipe" method "Wipe"
+    item "Open" method "Open"
+    item "Quit" key Q action 27
+form 2 "Entry" input from Entry.form
+)");
   ExpectCleanRun(server, R"(
     wait "Custom Menus"
     menu "Work" "Change"
@@ -70,6 +72,39 @@ End if
   server.Stop();
   const std::string records = server.Dump();
   EXPECT_NE(records.find("0 (\"Wipe65540\")\n1 (\"Heard of Newer\")"), records.npos) << records;
+}
+
+// The menu "Form" stands in both bars.
+TEST(CustomMenus, OfAFormRunTheirMethodsThereAlsoWhenTheProcessHasThemAlready) {
+  WriteFile("Note.txt", kNote);
+  WriteFile("Open.txt", "Add record([Things])\n");
+  WriteFile("Pay.txt", "Note(\"Pay\")\n");
+  WriteFile("Entry.form",
+            "form \"Entry\"\nbutton bBack \"Back\" at 20,90 74x20 action=cancel\n"
+            "field Name at 20,20 200x22\n");
+  ServerProcess server(std::string(kTables) + R"(
+method "Open" from Open.txt
+method "Pay" from Pay.txt
+menubar 1
+  menu "Work"
+    item "Open" method "Open"
+    item "Quit" key Q action 27
+menubar 2
+  menu "Form"
+    item "Pay" method "Pay"
+resource 'BAZv' 1 hex 000200000000000000000000000100000000000200000000
+form 2 "Entry" input menubar 2 from Entry.form
+)");
+  ExpectCleanRun(server, R"(
+    wait "Custom Menus"
+    menu "Work" "Open"
+    wait obj "bBack"
+    menu "Form" "Pay"
+    click obj "bBack"
+    key cmd+q
+  )");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("0 (\"Pay\")"), std::string::npos) << server.Dump();
 }
 
 }  // namespace

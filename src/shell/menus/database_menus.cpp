@@ -1,5 +1,6 @@
 #include "shell/menus/database_menus.h"
 
+#include <algorithm>
 #include <map>
 
 #include "lang/interp/scheduler/process_table.h"
@@ -138,6 +139,13 @@ UserMenu* GetProcessMenu(int16_t position, ProcessNumber process) {
 
 int16_t CountMainMenus(ProcessNumber process) {
   return static_cast<int16_t>(CountMenus(MenusOf(process).main));
+}
+
+bool IsMenuOfForm(int16_t menuId) {
+  const Counted<UserMenuBar>& added = MenusOf(gProcesses.Current()).added;
+  return added && std::ranges::any_of(added->Menus(), [menuId](const auto& menu) {
+           return menu->MenuId() == menuId;
+         });
 }
 
 int16_t GetUserMenuIndexFromID(int32_t menu, ProcessNumber process) {

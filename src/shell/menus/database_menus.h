@@ -28,6 +28,7 @@ constexpr int16_t kMostProcessMenus = 128;
 UserMenu* GetProcessMenu(int16_t position, ProcessNumber process = gProcesses.Current());
 // Before those that a form has added.
 int16_t CountMainMenus(ProcessNumber process = gProcesses.Current());
+bool IsMenuOfForm(int16_t menuId);  // which has added it, or would have if it weren't there already
 // As methods name menus: by position, from 2049 on by position in the bar that a form added, or by
 // id. 0: there is none.
 constexpr int16_t kFirstAddedMenu = 2049;

@@ -197,8 +197,8 @@ void EntryMenus::RunMenuItem(int32_t command, const MenuItemRecord& item) {
   const int16_t action = item.action > 0 && item.action <= kAddRowAction ? item.action : 0;
   // A negative number makes all menus those of the form.
   const int16_t bar = MenuBarOfForm(fEntry);
-  const bool isOfForm = GetUserMenuIndexFromID(MenuOfCommand(command)) > CountMainMenus() ||
-                        bar < 0 || (bar > 0 && bar == GetMenuBarNumber());
+  const bool isOfForm =
+      IsMenuOfForm(MenuOfCommand(command)) || bar < 0 || (bar > 0 && bar == GetMenuBarNumber());
   if (!isOfForm && !IsDoneByEntry(action)) {
     RecordEntryExecuteEvent(fEntry, kEventMenu);
     fEntry.lastMenuResult = command;
