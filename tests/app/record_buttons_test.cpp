@@ -389,6 +389,37 @@ Cancel transaction
   for (const char* person : {"(1, \"Anna\"", "(2, \"Bob\""}) EXPECT_TRUE(Has(dump, person));
 }
 
+// Though a method has left them in its transaction.
+TEST_F(RecordButtonsTest, OfAFormKeepTheRecordsThatTheUserHasLeft) {
+  const char cancelAndSave[] = "click obj \"bCancel\"\nwait obj \"bDontSave\"\nkey return",
+             deleteThis[] = "click obj \"bDelete\"\nkey return";
+  for (const std::string end : {cancelAndSave, deleteThis}) {
+    const std::string dump =
+        Work(kAutomaticTransactions + Run("Show") + R"(
+    wait obj "bStart"
+    click obj "bStart"
+    click obj "Name"
+    key cmd+a
+    type "Bergen"
+    click obj "bTry"
+    )" + end + "\ngone obj \"bStart\"",
+             {{"show.txt", "Select all records([Firms])\nModify record([Firms])\n"},
+              {"firm.form", kEntry + std::string(R"(
+button bStart "Start" at 10,180 70x20
+button bDelete "Delete" at 90,180 70x20 action=7
+method bStart <<
+Start transaction
+>>
+method bTry <<
+Save record([Firms])
+Next record([Firms])
+>>
+)")}});
+    EXPECT_TRUE(Has(dump, "(1, \"Bergen\"")) << end;
+    EXPECT_EQ(end == deleteThis, !Has(dump, "Avila"));
+  }
+}
+
 // Behind a deleted record there is none that the form could store with it.
 TEST_F(RecordButtonsTest, DeleteForGoodInTheTransactionOfAMethod) {
   const std::string dump =

@@ -134,8 +134,10 @@ void NoteTransactionChange() {
   if (gRecordHost.Current().inTransaction) ++*gChanges;
 }
 
-bool HasTransactionChanges() {
-  return gRecordHost.Current().inTransaction && *gChanges != *gChangesAtStart;
+bool HasTransactionChanges() { return HadTransactionChanges(*gChanges); }
+
+bool HadTransactionChanges(uint32_t count) {
+  return gRecordHost.Current().inTransaction && static_cast<int32_t>(count - *gChangesAtStart) > 0;
 }
 
 }  // namespace zv

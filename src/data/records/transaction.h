@@ -18,8 +18,9 @@ void CancelTransaction();
 
 // Another number: a record was saved or deleted in a transaction since.
 uint32_t CountTransactionChanges();
-void NoteTransactionChange();  // for those who do that; nothing outside a transaction
-bool HasTransactionChanges();  // in the one that is open
+void NoteTransactionChange();                // for those who do that; nothing outside a transaction
+bool HasTransactionChanges();                // in the one that is open
+bool HadTransactionChanges(uint32_t count);  // when that was the number
 // Another number: what was changed in a transaction isn't stored. Who shows records looks again.
 uint32_t CountTransactionsTakenBack();
 

@@ -187,11 +187,9 @@ bool MayCancelByKey(saisierec& entry, const EventRecord& event) {
   if (entry.GetDialogContext() || entry.IsListForm() || !entry.MayModify()) return true;
   if (!Cancels(entry, event)) return true;
   LetPluginAreaStore(entry.focus.GetObject());
-  if (!entry.record.HasUserChanged()) return true;
-  const SaveAnswer answer = [&] {
-    const EntryNesting dialogIsUp(entry);
-    return AskSaveRecord(entry.GetEntryWindow());
-  }();
+  // The action itself asks about others.
+  if (!entry.record.HasUserChanged() || entry.record.HoldsEarlierRecords()) return true;
+  const SaveAnswer answer = entry.record.AskWhetherToSave();
   if (answer == SaveAnswer::kSave) RecordEntryButtonAction(entry, kAcceptAction);
   return answer == SaveAnswer::kDontSave;
 }

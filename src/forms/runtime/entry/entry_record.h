@@ -12,6 +12,7 @@
 #include "data/records/table_context.h"
 #include "forms/runtime/entry/original_values.h"
 #include "net/protocol/table_set.h"
+#include "shell/save_question.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
@@ -76,6 +77,10 @@ class EntryRecord {
   [[nodiscard]] bool Store(OwnTransaction transaction);
   // Nothing happens when the entry began inside a transaction: that belongs to whoever opened it.
   void CancelOwnTransaction();
+  // Its transaction has records that were stored before this one showed. Who gives this one up
+  // loses them, too.
+  bool HoldsEarlierRecords() const;
+  SaveAnswer AskWhetherToSave() const;  // with them
   // The current record of a table was stored for that of the entry, by a list in the form.
   void NoteAdded(int16_t table);
   // Of a new record that is given up, as long as it and its transaction are there.
@@ -110,6 +115,7 @@ class EntryRecord {
   EarlierChanges fEarlier;
   AddedRecords fAdded;
   uint32_t fTransactionChangesBefore = 0;
+  uint32_t fChangesOfEarlierRecords = 0;  // and all before them
   bool fTableWasMarked = true;
 };
 

@@ -14,7 +14,8 @@ bool EndEntryAsAnswered(saisierec& entry, SaveAnswer answer) {
   const ObjectGuard focused(entry.GetCurrentObject());
   if (saves && !entry.focus.LeaveToEnd()) return entry.entryDone;
   if (!saves && !entry.focus.ValidateFocus(false)) return false;
-  if (RecordEntryPerformStandardAction(entry, saves ? kAcceptAction : kCancelAction)) return true;
+  if (!saves) entry.CancelEntry();
+  if (!saves || RecordEntryPerformStandardAction(entry, kAcceptAction)) return true;
   entry.focus.GoBackTo(focused);
   return false;
 }
@@ -22,12 +23,9 @@ bool EndEntryAsAnswered(saisierec& entry, SaveAnswer answer) {
 bool LeaveRecord(saisierec& entry) {
   if (entry.IsBusy()) return false;
   LetPluginAreaStore(entry.focus.GetObject());
-  SaveAnswer answer = SaveAnswer::kDontSave;
-  if (entry.MayModify() && entry.record.HasUserChanged()) {
-    const EntryNesting dialogIsUp(entry);
-    answer = AskSaveRecord(entry.GetEntryWindow());
-  }
-  return EndEntryAsAnswered(entry, answer);
+  const bool isChanged = entry.MayModify() && entry.record.HasUserChanged();
+  return EndEntryAsAnswered(
+      entry, isChanged ? entry.record.AskWhetherToSave() : SaveAnswer::kDontSave);
 }
 
 bool LeaveRecordsBelow(saisierec& entry) {

@@ -195,7 +195,8 @@ void EntryRecord::FollowCurrentRecord(const TableState& state) {
   if (!isAnother) return;
   fAdded = {};
   // Who gives up the form is asked about all that goes with its transaction.
-  if (!IsMethodTransaction()) fTransactionChangesBefore = CountTransactionChanges();
+  fChangesOfEarlierRecords = CountTransactionChanges();
+  if (!IsMethodTransaction()) fTransactionChangesBefore = fChangesOfEarlierRecords;
   fOriginals.Begin(nullptr);  // all that has changed there since it was read counts
   fEntry.undo.Clear();
   LoadRelatedOnes(state.table);

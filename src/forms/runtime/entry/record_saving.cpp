@@ -38,8 +38,23 @@ bool EntryRecord::ValidateOwnTransaction(const std::vector<TableState*>& saved) 
   return false;
 }
 
+bool EntryRecord::HoldsEarlierRecords() const {
+  return HasOwnTransaction() && HadTransactionChanges(fChangesOfEarlierRecords);
+}
+
+SaveAnswer EntryRecord::AskWhetherToSave() const {
+  const EntryNesting dialogIsUp(fEntry);
+  return AskSaveRecord(fEntry.GetEntryWindow(),
+                       HoldsEarlierRecords() ? "SaveRecords" : "SaveRecord");
+}
+
 void EntryRecord::CancelOwnTransaction() {
   if (!HasOwnTransaction()) return;
+  if (fEntry.endReason == kDeleteRecordAction && HoldsEarlierRecords()) {
+    std::ignore = ValidateOwnTransaction({});  // a refusal has been told
+    fEntry.recordNumber = StateOfTable(fEntry.tableNumber)->record;
+    return;
+  }
   CancelTransaction();
   gRecordHost.Current().transactionFails = false;
 }

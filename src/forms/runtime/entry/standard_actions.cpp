@@ -2,6 +2,7 @@
 
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/splitter_moves.h"
+#include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -24,6 +25,15 @@ namespace {
 bool Accept(saisierec& entry, StandardAction reason) {
   if (entry.methodsFailed || entry.record.CheckMandatory()) return false;
   entry.EndEntryBy(reason);
+  return true;
+}
+
+bool Cancel(saisierec& entry) {
+  const bool asks = entry.record.HoldsEarlierRecords() && !gBrowserHost.ShowsForms();
+  const SaveAnswer answer = asks ? entry.record.AskWhetherToSave() : SaveAnswer::kDontSave;
+  if (answer == SaveAnswer::kSave) RecordEntryButtonAction(entry, kAcceptAction);
+  if (answer != SaveAnswer::kDontSave) return false;
+  entry.CancelEntry();
   return true;
 }
 
@@ -121,7 +131,7 @@ void Edit(saisierec& entry, StandardAction action) {
 bool RecordEntryPerformStandardAction(saisierec& entry, StandardAction action,
                                       VFormObject* object) {
   switch (action) {
-    case kCancelAction: entry.EndEntryBy(action); break;
+    case kCancelAction: return Cancel(entry);
     case kAcceptAction:
     case kNextRecordAction:
     case kPreviousRecordAction:

@@ -148,8 +148,7 @@ SaveAnswer DecideAboutSaving(saisierec& child, bool saveWithoutAsking) {
   if (!child.focus.HasTypedText()) RecordEntrySendMessage(child, kFormEntryEnds);
   if (!child.record.HasUserChanged()) return SaveAnswer::kDontSave;
   if (saveWithoutAsking) return child.entryCancelled ? SaveAnswer::kDontSave : SaveAnswer::kSave;
-  const EntryNesting nesting(child);
-  return AskSaveRecord(child.GetEntryWindow());
+  return child.record.AskWhetherToSave();
 }
 
 bool CloseChild(VUserModeFormContext& list) {
