@@ -350,6 +350,30 @@ method bEnd <<
   }
 }
 
+TEST_F(RecordButtonsTest, AddPeopleToTheFirmWhoseFormIsAround) {
+  const std::string dump = Work(R"(
+    click obj "Name" 1 x2
+    wait "Entry for Firms"
+    click "Entry" 90 210 x2
+    wait "Entry for People"
+    click obj "bTry"
+    type "Dan"
+    click obj "bOK"
+    wait "Entry for Firms"
+    click obj "bOK"
+    wait "Firms: 3 of 3"
+  )",
+                                {{"person.form", std::string(kEntry) + R"(
+method bTry <<
+Create record([People])
+>>
+)"},
+                                 {"firm.form", std::string(kEntry) + R"(
+subform People at 10,200 250x100 table=People
+)"}});
+  EXPECT_TRUE(Has(dump, "(4, \"Dan\", 1, "));
+}
+
 // Anna is renamed where she stood before.
 TEST_F(RecordButtonsTest, ShowRelatedRecordsAgainThatWereDeletedInVain) {
   const std::string dump = Work(

@@ -179,6 +179,7 @@ void CopyRelatedFieldValues(int16_t table) {
     RecordBuffer* buffer = GetCurrentRecordBuffer(definition);
     if (!from || !buffer || !source.HasField(sourceField)) continue;
     if (source.Field(sourceField).type != field.type) continue;
+    if (buffer->slots[static_cast<size_t>(i - 1)].changeCount != 0) continue;
     TypedValue value;
     GetRecordFieldValue(source, from, sourceField, value);
     SetRecordFieldValue(definition, *buffer, i, value);

@@ -34,7 +34,8 @@ std::vector<TableField> FindRelationPath(int16_t from, int16_t to);
 // Selects the records whose field has one of the values, and sorts the array. False: see FailQuery.
 [[nodiscard]] bool QueryWithArray(const ZvFieldReference& field, TypedValue& values);
 
-// Fills a new record with the values of related ones, where relations ask for it.
+// Fills a new record with the values of related ones, where relations ask for it and nobody has set
+// another.
 void CopyRelatedFieldValues(int16_t table);
 
 }  // namespace zv

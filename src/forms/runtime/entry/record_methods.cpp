@@ -1,4 +1,5 @@
 // The record of an entry while methods run, and after them.
+#include <algorithm>
 #include <set>
 #include <tuple>
 #include <utility>
@@ -8,6 +9,7 @@
 #include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
+#include "data/records/relations.h"
 #include "data/records/selection.h"
 #include "data/records/table_context.h"
 #include "data/records/transaction.h"
@@ -15,6 +17,7 @@
 #include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/mandatory_fields.h"
+#include "forms/runtime/entry/open_entries.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/method_runner.h"
@@ -84,6 +87,13 @@ void Run(saisierec& entry, const std::function<void()>& methods) {
 
 // What a method has begun is for methods to end, maybe several records later.
 bool IsMethodTransaction() { return gRecordHost.Current().isMethodTransaction; }
+
+// Its records name that of the form around.
+bool IsOfSubform(const saisierec& entry) {
+  return std::ranges::any_of(OpenEntries(), [&](const saisierec* one) {
+    return one->child.Get() == &entry && one->child.GetSubform();
+  });
+}
 
 bool MayAsk(saisierec& entry) {
   return !entry.entryDone && entry.window.IsShown() && !gBrowserHost.ShowsForms();
@@ -225,6 +235,7 @@ void EntryRecord::BeginNewRecord(RecordBuffer& buffer) {
   for (int16_t field = 1; field <= definition.FieldCount(); ++field)
     isCopy |= !isSet(field) && !isBoolean(field) && !definition.Field(field).IsSubtable() &&
               !RecordFieldIsEmpty(definition, &buffer, field);
+  if (!isCopy && IsOfSubform(fEntry)) CopyRelatedFieldValues(fEntry.tableNumber);
   fEntry.ForEachObject([&](VFormObject& object) {
     const VFormObject::FieldInfo shown = object.GetFieldInfo();
     const bool isItsOwn = shown.buffer == &buffer && shown.definition.HasField(shown.field) &&
