@@ -124,7 +124,8 @@ void TellMenuChoice(CommandParams& params) {
   int32_t item = ItemOfCommand(choice);
   if (menu >= kFirstDatabaseMenu) {
     const int16_t position = GetUserMenuIndexFromID(menu);
-    if (item > UserMenu::kIndexBase) item -= UserMenu::kIndexBase;  // in the application's menu
+    if (const UserMenu* own = GetProcessMenu(position))
+      item = own->GetNumberOfPosition(static_cast<int16_t>(item));
     const int16_t inMain = CountMainMenus();
     menu = position > inMain && inMain > 0 ? position - inMain - 1 + kFirstAddedMenu : position;
   }

@@ -176,6 +176,13 @@ int16_t UserMenu::GetPositionOfNumber(int32_t number) const {
   return position <= CountMenuItems(fMenu) ? static_cast<int16_t>(position) : int16_t{0};
 }
 
+int16_t UserMenu::GetNumberOfPosition(int16_t position) const {
+  if (position > kIndexBase) return position - kIndexBase;
+  auto number = position;
+  while (GetPositionOfNumber(number) < position && number < kIndexBase) ++number;
+  return number;
+}
+
 // --- A bar ---
 
 Counted<UserMenuBar> UserMenuBar::Load(int16_t number, OSErr& error) {

@@ -32,6 +32,7 @@ class UserMenu final : public IRefCountable {
   int16_t GetMenuItemIndexFromPosition(int16_t position) const;
   // As methods number items: as they stand now, but those that the menu hides keep their places.
   int16_t GetPositionOfNumber(int32_t number) const;
+  int16_t GetNumberOfPosition(int16_t position) const;
 
   void RebuildMenuItems();  // as they are stored
 

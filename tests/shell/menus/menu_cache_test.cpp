@@ -84,6 +84,8 @@ TEST_P(MenuCacheTest, ItemsKeepTheirRecordsWhereverMethodsMoveThem) {
   const int16_t numbered[] = {0, 1, UserMenu::kQuitPosition, 2, 3, 0};
   for (int number = 0; number < 6; ++number)
     EXPECT_EQ(menu.GetPositionOfNumber(number), numbered[number]) << number;
+  for (const int16_t number : {1, 3, 4})
+    EXPECT_EQ(menu.GetNumberOfPosition(menu.GetPositionOfNumber(number)), number);
   menu.RebuildMenuItems();
   EXPECT_EQ(menu.GetMenuItemPositionFromIndex(3), 2);
 }
