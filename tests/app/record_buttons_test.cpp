@@ -257,6 +257,44 @@ method bTry <<
   }
 }
 
+// Nor does a second try store it.
+TEST_F(RecordButtonsTest, OfAnEntryNeverStoreItOverWhatOthersHaveSaved) {
+  const std::string dump = Work(std::string(kRenameFirst) + R"(
+    click obj "bTry"
+    click obj "bOther"
+    wait "Taken"
+    key escape
+    gone "Taken"
+    click obj "bOK"
+    png refused.png
+    key return
+    click obj "bOK"
+    png refused_again.png
+    key return
+    click obj "bCancel"
+    wait "Firms:"
+  )",
+                                {{"firm.form", std::string(kEntry) + R"(
+button bOther "Other" at 250,150 70x20
+method bTry <<
+Query([Firms];[Firms]ID;=;2)
+Unlock records([Firms])
+>>
+method bOther <<
+$p:=New process("Take";0)
+>>
+)"},
+                                 {"take.txt",
+                                  "Query([Firms];[Firms]ID;=;1)\n"
+                                  "[Firms]Hours:=9\n"
+                                  "Save record([Firms])\n"
+                                  "Unload record([Firms])\n"
+                                  "Open window(600;120;900;420;8;\"Taken\")\n"
+                                  "Query([People];[People]ID;=;2)\n"
+                                  "Modify record([People])\n"}});
+  EXPECT_TRUE(Has(dump, "(1, \"Rio\", 9)"));
+}
+
 // Changing a person in the form of a firm begins the firm's transaction.
 TEST_F(RecordButtonsTest, EndTheTransactionOfTheRecordThatTheyLeave) {
   const std::string dump = Work(std::string(kAutomaticTransactions) + R"(

@@ -216,6 +216,7 @@ void UnloadCurrentRecord(int16_t table, RecordLock lock) {
     const bool hasLock = !std::exchange(state->withoutLock, false) && record >= 0;
     state->isLoaded = state->isReleased = false;
     state->made = 0;
+    ForgetLostLock(*state);
     state->buffer.reset();
     ++state->changeCount;
     const bool isReleased = hasLock && lock == RecordLock::kRelease;

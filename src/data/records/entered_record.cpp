@@ -171,9 +171,16 @@ bool IsEnteredRecordAside(int32_t record, int16_t table) {
 
 std::vector<int32_t> ListEnteredRecordsAside(int16_t table) {
   std::vector<int32_t> records;
-  for (const Entered& one : *gEntered)
-    if (one.table == table && one.aside.isLoaded) records.push_back(one.aside.record);
+  VisitEnteredRecordsAside([&](int16_t owner, const CurrentRecord& one) {
+    if (owner == table) records.push_back(one.record);
+  });
   return records;
+}
+
+void VisitEnteredRecordsAside(
+    const std::function<void(int16_t table, CurrentRecord& record)>& visit) {
+  for (Entered& one : *gEntered)
+    if (one.aside.isLoaded) visit(one.table, one.aside);
 }
 
 void ForgetEnteredRecordAside(int32_t record, int16_t table) {

@@ -73,19 +73,6 @@ void ForEachAside(const auto& visit) {
     for (SetAsideTable& one : aside.tables) visit(one);
 }
 
-// All that wait to be current records again.
-void ForEachWaiting(const auto& visit) {
-  RecordState& records = gRecordHost.Current();
-  const auto visitAll = [&](std::vector<LeftRecord>& left) {
-    for (LeftRecord& one : left) visit(one.table, one.record);
-  };
-  ForEachAside([&](SetAsideTable& one) { visit(one.table, one.record); });
-  for (SetAsideRecords& aside : records.setAside) visitAll(aside.leftChanged);
-  visitAll(records.leftChanged);
-  for (const auto& state : records.tables)
-    for (CurrentRecord& pushed : state->pushed) visit(state->table, pushed);
-}
-
 void ReadAnew(TableState& state, int32_t record) {
   const auto read = [&](CurrentRecord& one) {
     if (one.record != record || !one.buffer) return;
@@ -206,6 +193,19 @@ std::optional<CurrentRecord> CopyCurrentRecord(const TableState& state) {
                        .made = state.made};
 }
 
+void ForEachWaitingRecord(const std::function<void(int16_t table, CurrentRecord& record)>& visit) {
+  RecordState& records = gRecordHost.Current();
+  const auto visitAll = [&](std::vector<LeftRecord>& left) {
+    for (LeftRecord& one : left) visit(one.table, one.record);
+  };
+  ForEachAside([&](SetAsideTable& one) { visit(one.table, one.record); });
+  for (SetAsideRecords& aside : records.setAside) visitAll(aside.leftChanged);
+  visitAll(records.leftChanged);
+  for (const auto& state : records.tables)
+    for (CurrentRecord& pushed : state->pushed) visit(state->table, pushed);
+  VisitEnteredRecordsAside(visit);
+}
+
 void TakeCurrentLockBack(int16_t table) {
   TableState* state = StateOfTable(table);
   if (!state || !state->isLoaded || !state->withoutLock || state->isReadOnly || state->record < 0)
@@ -270,7 +270,7 @@ void NoteRecordSaved(const TableState& state) {
 }
 
 void FollowKeptRecords() {
-  ForEachWaiting([](int16_t table, const CurrentRecord& one) {
+  ForEachWaitingRecord([](int16_t table, const CurrentRecord& one) {
     if (one.record < kFirstTransactionRecord) return;
     gFollowedRecords->push_back({table, one.record, NewSelectionName()});
     std::ignore = RecordNumbersToSelectionOrSet(table, gFollowedRecords->back().selection,
@@ -281,17 +281,17 @@ void FollowKeptRecords() {
 
 void SettleKeptRecords(TransactionEnd end) {
   const bool isStored = end == TransactionEnd::kStored;
-  ForEachWaiting([&](int16_t table, CurrentRecord& one) {
+  ForEachWaitingRecord([&](int16_t table, CurrentRecord& one) {
     if (one.record < kFirstTransactionRecord) return;
     one.record = isStored ? LastingNumber(table, one.record) : kNewRecord;
-    if (isStored) NoteLostLock(one);  // locks aren't renumbered
+    if (isStored) NoteLostLock(table, one);  // locks aren't renumbered
   });
   const auto saved = std::exchange(*gSavedInTransaction, {});
   const auto markUnsaved = [&](int16_t table, CurrentRecord& one) {
     one.isModified |= one.record == kNewRecord || saved.contains({table, one.record});
   };
   if (end == TransactionEnd::kFailed) {
-    ForEachWaiting(markUnsaved);
+    ForEachWaitingRecord(markUnsaved);
     for (const auto& state : gRecordHost.Current().tables)
       if (IsEnteredRecord(*state)) markUnsaved(state->table, *state);
   }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 
 #include "data/records/table_state.h"
@@ -10,6 +11,9 @@ namespace zv {
 
 // With its changes. None: there is no record, or no memory for it.
 std::optional<CurrentRecord> CopyCurrentRecord(const TableState& state);
+
+// All that wait to be current records again.
+void ForEachWaitingRecord(const std::function<void(int16_t table, CurrentRecord& record)>& visit);
 
 // Goes on with a record that ReleaseCurrentLock has left to others, as it is by now. Where they
 // have deleted it there is no current record, even if its number belongs to another one. A record

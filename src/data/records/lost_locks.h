@@ -1,5 +1,6 @@
 // Records that wait to become current again keep their locks. When these were given back meanwhile,
-// the record is locked again; if others hold or have changed it by then, it can only be read.
+// the record is locked again; if others hold or have changed it by then, it can only be read. One
+// that was changed here stays lost, so that whoever saves it tries again, and hears of a failure.
 #pragma once
 
 #include <cstdint>
@@ -8,11 +9,14 @@
 
 namespace zv {
 
-void NoteLostLock(const CurrentRecord& waiting);
+// While the record is still as it was, best before the server gives up the lock.
+void NoteLostLock(int16_t table, const CurrentRecord& waiting);
 // The locks of all records of a table but the current one.
 void NoteLostLocks(int16_t table);
 // For those who make a waiting record the current one again.
 void LockAgain(TableState& state);
+bool IsLockLost(const CurrentRecord& current);
+void ForgetLostLock(const CurrentRecord& unloaded);
 // Others may have the current record, also when it was changed and may still be saved.
 void LendCurrentRecord(TableState& state);
 // For those who change a record that ReleaseCurrentLock has left to others.

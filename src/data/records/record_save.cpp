@@ -95,7 +95,7 @@ bool SaveRecordToServer(TableState& state) {
 bool HasRecord(const TableState* state) { return state && state->isLoaded && state->buffer; }
 
 bool IsHeldByOther(const TableState& state) {
-  return state.isModified && state.withoutLock && state.lockedByOther;
+  return state.isModified && state.lockedByOther;
 }
 
 bool SaveLoadedRecord(TableState& state) {
@@ -224,7 +224,7 @@ bool UpdateRecord(int16_t table) {
   }
   const bool wasOurs = !state->withoutLock;
   LockAgain(*state);
-  if (wasOurs && state->withoutLock) {
+  if (IsLockLost(*state) || (wasOurs && state->withoutLock)) {
     FailRecord(kRecordNotSaved, ServerResult::kRecordInUse, table, state->record);
     return false;
   }

@@ -23,7 +23,9 @@ TableState* StateOfTable(RecordState& records, int16_t table) {
 
 TableState* StateOfTable(int16_t table) { return StateOfTable(gRecordHost.Current(), table); }
 
+// Another process may call this while a loop over the tables waits for the server.
 void InitTableStates(RecordState& records) {
+  records.tables.reserve(kMaxTables);
   while (std::ssize(records.tables) < CountTables()) {
     const auto table = static_cast<int16_t>(records.tables.size() + 1);
     records.tables.push_back(std::make_unique<TableState>(table));

@@ -223,7 +223,7 @@ TEST_F(CurrentRecordTest, AChangedRecordThatWasLentIsOursAgainUnlessOthersHaveCh
       UnloadCurrentRecord(kPeople);
     });
     LockAgain(State(kPeople));
-    EXPECT_EQ(State(kPeople).withoutLock, isChanged);
+    EXPECT_EQ(State(kPeople).lockedByOther, isChanged);
     EXPECT_EQ(Text(kPeople, 3), "typed");
     UnloadCurrentRecord(kPeople);
   }
@@ -383,6 +383,38 @@ TEST_F(CurrentRecordTest, PushedRecordsAreLockedAgainUnlessOthersWereFaster) {
       EXPECT_FALSE(State(kFirms).withoutLock) << "nobody has it any more";
       UnloadCurrentRecord(kFirms);
     });
+  }
+}
+
+// The first try must not be taken for the last one: a form would close without what was typed.
+TEST_F(CurrentRecordTest, AChangedRecordWhoseLockIsLostIsSavedOnceItIsFreeOrNever) {
+  OtherClient other;
+  for (const bool isChanged : {false, true}) {
+    LoadRecord(0, kFirms);
+    SetAlpha(kFirms, 2, "typed");
+    ASSERT_TRUE(PushCurrentRecord(kFirms));
+    LoadRecord(1, kFirms);
+    std::ignore = sendxrequest(req_UnlockRecords, BytesOf(AddressOf(1, kFirms)));
+    NoteLostLocks(kFirms);
+    other.Do([&] {
+      LoadRecord(0, kFirms);
+      if (isChanged) SetAlpha(kFirms, 2, "by another");
+    });
+    PopCurrentRecord(kFirms);
+    EXPECT_TRUE(State(kFirms).lockedByOther);
+    for (int i = 0; i < 2; ++i) {
+      EXPECT_FALSE(UpdateRecord(kFirms));
+      EXPECT_TRUE(State(kFirms).isModified);
+    }
+    other.Do([&] {
+      EXPECT_TRUE(UpdateRecord(kFirms));
+      UnloadCurrentRecord(kFirms);
+    });
+    EXPECT_EQ(UpdateRecord(kFirms), !isChanged);
+    EXPECT_EQ(Text(kFirms, 2), "typed");
+    LoadRecord(0, kFirms);
+    EXPECT_EQ(Text(kFirms, 2), isChanged ? "by another" : "typed");
+    UnloadCurrentRecord(kFirms);
   }
 }
 

@@ -168,9 +168,10 @@ bool saisierec::PerformStandardAction(VFormObject& object, int32_t) {
                         *this, static_cast<StandardAction>(active->standardAction), &object);
 }
 
+// One that was changed before others had it may be free again when it is saved.
 bool saisierec::IsLocked() {
   const TableState* state = fDialog ? nullptr : StateOfTable(tableNumber);
-  return state && state->lockedByOther;
+  return state && state->lockedByOther && state->withoutLock;
 }
 
 bool saisierec::IsRejectedObject(VFormObject& object) {

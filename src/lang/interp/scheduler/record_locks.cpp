@@ -35,10 +35,10 @@ PStr<31> UserNameOf(int16_t user) {
 void UnlockTableRecords(int16_t table) {
   const TableState* state = StateOfTable(table);
   const bool keepsCurrent = state && state->record >= 0 && state->isLoaded && !state->withoutLock;
+  NoteLostLocks(table);
   const RecordAddress address = AddressOf(keepsCurrent ? state->record : kNoRecord, table);
   const int16_t error = sendxrequest(req_UnlockRecords, BytesOf(address)).Error();
   if (error != 0) FailRecord(kRecordNotModified, error, table);
-  NoteLostLocks(table);
 }
 
 int16_t WhoLockedRecord(int16_t table, int32_t record) {
