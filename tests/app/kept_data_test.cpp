@@ -454,6 +454,39 @@ TEST_F(KeptDataTest, ChangesTheRelatedRecordThatShowsAlone) {
   EXPECT_TRUE(Has(dump, R"((2, "Spain"))") && Has(dump, R"((3, "Norway"))")) << dump;
 }
 
+// A new firm has no country that could keep it, until somebody names one.
+TEST_F(KeptDataTest, WhatIsTypedNeedsARecordThatKeepsIt) {
+  const std::string dump = Work(R"(
+    menu 1800 2
+    wait "Entry for Firms"
+    click obj "Name"
+    type "Quito"
+    click obj "Land"
+    type "!"
+    png no_country.png
+    click obj "Country"
+    type "1"
+    click obj "Land"
+    key cmd+a
+    type "Brasil"
+    png country.png
+    click obj "bOK"
+    key escape
+    wait "Firms:"
+    click obj "Name" 1 x2
+    wait "Entry for Firms"
+    click obj "Country"
+    key cmd+a
+    key delete
+    click obj "Land"
+    type "Lost"
+    png country_gone.png
+    click obj "bOK"
+    wait "Firms:"
+  )");
+  EXPECT_TRUE(Has(dump, R"("Quito!", 1)") && Has(dump, R"((1, "Brasil"))")) << dump;
+}
+
 TEST_F(KeptDataTest, ChangesOfARelatedRecordSurviveThatTheFormGoesToAnother) {
   const char steps[] = R"(
     click obj "Name" 1 x2

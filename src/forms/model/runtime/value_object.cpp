@@ -66,7 +66,8 @@ bool VFormObject_Value::IsFieldEnterable() {
   if (host->IsQueryByForm())
     return info.definition == host->Context().GetTable() && field.type != kPictureField &&
            field.type != kSubtableField && field.type != kBlobField;
-  if (!host->MayModify() || !(field.attributes & kFieldEnterable) ||
+  // Without a record nobody would keep what is typed.
+  if (!info.buffer || !host->MayModify() || !(field.attributes & kFieldEnterable) ||
       IsRecordLocked(*host, info.definition))
     return false;
   // Some fields can only be filled in while the record is new.

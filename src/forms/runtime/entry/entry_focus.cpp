@@ -178,8 +178,16 @@ bool EntryFocus::ActivateObject(VFormObject* object, FocusReason reason) {
   const ObjectGuard guard(object);
   const bool scrolls = !object->IsPluginArea() || reason != FocusReason::kClick;
   if (!object->IsFocused()) {
-    const bool isEnterable = object->CanTakeFocus(reason);
-    if (!LeaveFocusFor(*object, isEnterable) || !guard || !fEntry.window.IsOpen()) return false;
+    const auto leave = [&](bool isEnterable) {
+      return LeaveFocusFor(*object, isEnterable) && guard && fEntry.window.IsOpen();
+    };
+    bool isEnterable = object->CanTakeFocus(reason);
+    if (!leave(isEnterable)) return false;
+    // What was typed may have brought the record of the object.
+    if (!isEnterable && object->CanTakeFocus(reason)) {
+      isEnterable = true;
+      if (!leave(isEnterable)) return false;
+    }
     if (!isEnterable) {
       if (reason == FocusReason::kClick) TellWhyNothingIsEntered(*object);
       return true;
