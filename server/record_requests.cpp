@@ -237,19 +237,19 @@ Result GetSequence(Call& call) {
 }
 
 // A new record that isn't made after all. The next one gets its number, unless others point to it:
-// a person who was added to a new firm must not turn up in another. A plain table is sent ahead of
-// every save, too.
+// a person who was added to a new firm must not turn up in another. With a plain table the record
+// keeps it, and waits to be saved while others are made.
 Result ReturnSequence(Call& call) {
   const int16_t given = call.body.S16();
   const int table = std::abs(given);
   if (!call.server.schema.HasTable(table)) return kOutOfRange;
-  const int32_t number = given < 0 ? call.session.work.tables[table].reservedSequence : 0;
-  if (number == 0) return kDone;
+  int32_t& reserved = call.session.work.tables[table].reservedSequence;
+  if (given > 0) reserved = 0;
+  if (reserved == 0) return kDone;
   SessionRecords records(call.session);
   Progress progress(call.session);
-  const bool isUsed = IsPointedTo(records, table, number, progress);
-  if (isUsed || call.server.records.ReturnSequence(table, number))
-    call.session.work.tables[table].reservedSequence = 0;
+  const bool isUsed = IsPointedTo(records, table, reserved, progress);
+  if (isUsed || call.server.records.ReturnSequence(table, reserved)) reserved = 0;
   return kDone;
 }
 

@@ -257,6 +257,24 @@ method bTry <<
   }
 }
 
+// While it waits, the method may make others of its table.
+TEST_F(RecordButtonsTest, OfANewRecordGiveOthersTheirOwnNumbers) {
+  const std::string branch = "Create record([Firms])\n[Firms]ID:=Sequence number([Firms])\n";
+  const auto work = [&](const std::string& method, const std::string& end) {
+    return Work("menu 1800 2\nwait \"Entry for Firms\"\nclick obj \"Name\"\ntype \"Lima\"\n"
+                "click obj \"bTry\"\n" + end + "click obj \"bOK\"\nkey escape\nwait \"Firms:\"\n",
+                {{"firm.form", kEntry + ("method bTry <<\n" + branch + method + ">>\n")}});
+  };
+  const std::string saved = work("[Firms]Name:=\"Quito\"\nSave record([Firms])\n", "");
+  EXPECT_TRUE(Has(saved, "(4, \"Lima\"") && Has(saved, "(5, \"Quito\"")) << saved;
+  // The form goes on with the other one, whether the first is saved or not.
+  for (const char* answer : {"bSave", "bDontSave"}) {
+    const std::string shown = work("", std::string("click obj \"") + answer +
+                                           "\"\nclick obj \"Name\"\ntype \"Quito\"\n");
+    EXPECT_TRUE(Has(shown, "(5, \"Quito\"")) << answer;
+  }
+}
+
 // Nor does a second try store it.
 TEST_F(RecordButtonsTest, OfAnEntryNeverStoreItOverWhatOthersHaveSaved) {
   const std::string dump = Work(std::string(kRenameFirst) + R"(

@@ -118,7 +118,7 @@ TEST(Records, GetNumbersThatNobodyElseGets) {
   const TestServer server;
   TestClient first(server), second(server);
   // The client counts on by one: 4 and 5.
-  Play(first, {{88, "0001", "00000003"}, {88, "0001", "00000003"}, {134, "0001"}});
+  Play(first, {{88, "0001", "00000003"}, {88, "0001", "00000003"}});
   Play(second, {{88, "0001", "00000004"}, {88, "FFFF", "00000005"}});
   EXPECT_EQ(Bytes("00000003"), first.Ask(4, Save(-3, 1, Firm(4, "Rom"))).body);
   Play(second, {{134, "FFFF"}, {88, "FFFF", "00000004"}});
@@ -126,6 +126,13 @@ TEST(Records, GetNumbersThatNobodyElseGets) {
   // A deleted record's place isn't used again while somebody may still have its number.
   Play(first, {{8, "00000003 0001"}});
   EXPECT_EQ(Bytes("00000004"), first.Ask(4, Save(-3, 1, Firm(5, "Rom"))).body);
+}
+
+TEST(Records, KeepTheirNumbersWhileTheyWaitToBeSaved) {
+  const TestServer server;
+  TestClient client(server);
+  Play(client, {{88, "0001", "00000003"}, {134, "0001"}, {88, "0001", "00000004"}});
+  Play(client, {{134, "FFFF"}, {88, "0001", "00000004"}});
 }
 
 TEST(Records, LeaveNobodyToTheNextOneWhenTheyAreNotMade) {

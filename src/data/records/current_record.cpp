@@ -350,8 +350,10 @@ void DisposeAllRecordBuffers() {
   }
 }
 
+// Unless it may be that of a record that waits.
 void GiveNumberBack(int16_t table) {
-  const be16 givenBack(static_cast<int16_t>(-table));
+  const bool isKept = HasWaitingNumber(table);
+  const be16 givenBack(isKept ? table : static_cast<int16_t>(-table));
   std::ignore = sendxrequest(req_cleardejanum, BytesOf(givenBack));  // it may stay unused
 }
 

@@ -1,12 +1,36 @@
 #include "data/records/record_request.h"
 
+#include <map>
+
+#include "data/records/kept_records.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_stream.h"
 #include "data/records/records_ahead.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
+namespace {
+
+// By the serials of the buffers of new records.
+PerRequest<std::map<uint16_t, int32_t>> gReservedNumbers;
+
+int32_t ReservedNumber(const CurrentRecord& current) {
+  if (!current.buffer || current.record != kNewRecord) return 0;
+  const auto found = gReservedNumbers->find(current.buffer->serial);
+  return found == gReservedNumbers->end() ? 0 : found->second;
+}
+
+// As long as no record is saved with it, the server answers the same one.
+int16_t ReserveNumber(int16_t table, int32_t& number) {
+  const ServerReply reply = sendxrequest(req_autosequence, BytesOf(be16(table)));
+  ByteReader counter = reply.Reader();
+  number = counter.S32() + 1;
+  return reply.ErrorOf(counter);
+}
+
+}  // namespace
 
 RecordAddress AddressOf(int32_t record, int16_t table) { return {be32(record), be16(table)}; }
 
@@ -56,13 +80,30 @@ int16_t PutRecordToSave(const TableState& state, ByteWriter& body) {
 }
 
 std::optional<int32_t> NextSequenceNumber(int16_t table) {
-  const ServerReply reply = sendxrequest(req_autosequence, BytesOf(be16(table)));
-  ByteReader counter = reply.Reader();
-  const int32_t last = counter.S32();
-  const int16_t error = reply.ErrorOf(counter);
-  if (error == 0) return last + 1;
-  FailRecord(kRecordNotCreated, error, table);
-  return {};
+  int32_t number = 0;
+  int16_t error = ReserveNumber(table, number);
+  const TableState* state = StateOfTable(table);
+  const bool isNew = state && state->buffer && state->record == kNewRecord;
+  const bool isItsOwn = isNew && ReservedNumber(*state) == number;
+  if (error == 0 && !isItsOwn && HasWaitingNumber(table, number)) {
+    error = sendxrequest(req_cleardejanum, BytesOf(be16(table))).Error();
+    if (error == 0) error = ReserveNumber(table, number);
+  }
+  if (error != 0) {
+    FailRecord(kRecordNotCreated, error, table);
+    return {};
+  }
+  if (isNew) (*gReservedNumbers)[state->buffer->serial] = number;
+  return number;
+}
+
+bool HasWaitingNumber(int16_t table, int32_t number) {
+  bool isWaiting = false;
+  ForEachWaitingRecord([&](int16_t owner, const CurrentRecord& waiting) {
+    const int32_t reserved = owner == table ? ReservedNumber(waiting) : 0;
+    isWaiting |= reserved != 0 && (number == 0 || reserved == number);
+  });
+  return isWaiting;
 }
 
 }  // namespace zv

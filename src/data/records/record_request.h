@@ -36,5 +36,7 @@ constexpr int16_t kRecordRewritten = -4444;
 // The number that the table's next record gets where it asks for one. Nothing: the server refused,
 // which has been reported.
 [[nodiscard]] std::optional<int32_t> NextSequenceNumber(int16_t table);
+// Whether it is that of a new record that waits to be the current one again. 0: any number.
+bool HasWaitingNumber(int16_t table, int32_t number = 0);
 
 }  // namespace zv

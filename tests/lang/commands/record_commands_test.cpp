@@ -48,6 +48,18 @@ TEST_F(RecordCommandsTest, CreateSaveAndDelete) {
   EXPECT_TRUE(gReports.empty());
 }
 
+TEST_F(RecordCommandsTest, GiveEachNewRecordANumberOfItsOwn) {
+  const char number[] = "[Firms]ID:=Sequence number([Firms])\n";
+  const auto begin = std::string("Create record\n") + number;
+  Run(begin + number + "Push record\n" + begin + number + "Save record\nPop record\n");
+  EXPECT_EQ(Evaluate("[Firms]ID"), 4);
+  Run("Save record\nSelect all records\nLast record");
+  EXPECT_EQ(Evaluate("Records in selection([Firms])"), 5) << "both were saved";
+  // Those that are given up leave their number to the next one.
+  Run(begin + "given:=[Firms]ID\n" + begin);
+  EXPECT_EQ(Evaluate("[Firms]ID-given"), 0);
+}
+
 TEST_F(RecordCommandsTest, ADuplicateLeavesTheOriginalToOthers) {
   OtherClient other;
   const auto isHeld = [&] {

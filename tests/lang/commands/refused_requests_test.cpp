@@ -76,6 +76,9 @@ constexpr RefusedWork kOthers[] = {
     {105, "result:=Minimum([Firms]Turnover)"},
     {106, "result:=Maximum([Firms]Turnover)"},
     {88, "result:=Sequence number([Firms])"},
+    {134, "result:=Sequence number([Firms])", "",
+     "Create record([Firms])\n[Firms]ID:=Sequence number([Firms])\nPush record([Firms])\n"
+     "Create record([Firms])"},
     {126, "result:=Current date(*)"},
     {127, "result:=Current time(*)"},
     {185, "result:=Data file name"},
