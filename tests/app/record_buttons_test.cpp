@@ -469,6 +469,32 @@ Cancel transaction
   for (const char* person : {"(1, \"Anna\"", "(2, \"Bob\""}) EXPECT_TRUE(Has(dump, person));
 }
 
+// It alone can end its transaction.
+TEST_F(RecordButtonsTest, LeaveTheMethodBehindTheFormAloneWhenTheyFail) {
+  const std::string dump =
+      Work(Run("Show") + R"(
+    wait obj "bTry"
+    click obj "bTry"
+    key return                          # the message
+    click obj "Name"
+    key cmd+a
+    type "Bergen"
+    click obj "bOK"
+    gone obj "bTry"
+  )",
+           {{"show.txt",
+             "Start transaction\nSelect all records([Firms])\nModify record([Firms])\n"
+             "Validate transaction\n"},
+            {"firm.form", kEntry + std::string(R"(
+method bTry <<
+Query([People];[People]ID;=;2)
+[People]ID:=1
+Save record([People])
+>>
+)")}});
+  EXPECT_TRUE(Has(dump, "(1, \"Bergen\""));
+}
+
 // Though a method has left them in its transaction.
 TEST_F(RecordButtonsTest, OfAFormKeepTheRecordsThatTheUserHasLeft) {
   const char cancelAndSave[] = "click obj \"bCancel\"\nwait obj \"bDontSave\"\nkey return",

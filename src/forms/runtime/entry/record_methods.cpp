@@ -78,11 +78,12 @@ void RunWithProgress(saisierec& entry, const std::function<void()>& methods) {
 }
 
 // The error that ended an earlier method must not end these. A method that waits below this event
-// finds its own again.
+// finds its own again: it goes on behind the form, whatever records these couldn't store or find.
 void Run(saisierec& entry, const std::function<void()>& methods) {
   const int16_t earlierError = std::exchange(PendingRuntimeError(), int16_t{0});
   RunWithProgress(entry, methods);
-  if (CurrentStatement() && earlierError != 0) PendingRuntimeError() = earlierError;
+  const bool isTheirs = RecordAbortFlag() && !EndsAllMethods(PendingRuntimeError());
+  if (CurrentStatement() && (earlierError != 0 || isTheirs)) PendingRuntimeError() = earlierError;
 }
 
 // What a method has begun is for methods to end, maybe several records later.
