@@ -527,26 +527,73 @@ Next record([Firms])
 }
 
 // Behind a deleted record there is none that the form could store with it.
-TEST_F(RecordButtonsTest, DeleteForGoodInTheTransactionOfAMethod) {
-  const std::string dump =
-      Work(kAutomaticTransactions + Run("Show") + R"(
+TEST_F(RecordButtonsTest, DeleteInTheTransactionOfAMethod) {
+  for (const std::string end : {"", "click obj \"bEnd\""}) {
+    const std::string dump =
+        Work(kAutomaticTransactions + Run("Show") + R"(
     wait obj "bStart"
     click obj "bStart"
     click obj "bTry"
+    )" + end + R"(
     click obj "bOK"
     gone obj "bStart"
   )",
-           {{"show.txt", "Select all records([Firms])\nModify record([Firms])\n"},
-            {"firm.form", kEntry + std::string(R"(
+             {{"show.txt", "Select all records([Firms])\nModify record([Firms])\n"},
+              {"firm.form", kEntry + std::string(R"(
 button bStart "Start" at 10,180 70x20
+button bEnd "End" at 90,180 70x20
 method bStart <<
 Start transaction
 >>
 method bTry <<
 Delete record([Firms])
 >>
+method bEnd <<
+Cancel transaction
+>>
 )")}});
-  EXPECT_TRUE(!Has(dump, "Rio") && Has(dump, "Avila")) << dump;
+    EXPECT_EQ(end.empty(), !Has(dump, "Rio")) << end;
+    EXPECT_TRUE(Has(dump, "Avila"));
+  }
+}
+
+// The form has begun it, for the person.
+TEST_F(RecordButtonsTest, CancelTheTransactionThatTheFormHasBegun) {
+  const std::string dump = Work(std::string(kAutomaticTransactions) + R"(
+    click obj "Name" 1 x2
+    wait "Entry for Firms"
+    click "Entry" 90 210 x2
+    wait "Entry for People"
+    click obj "Name"
+    key cmd+a
+    type "Anna"
+    click obj "bOK"
+    wait "Entry for Firms"
+    click obj "bStart"
+    click obj "Name"
+    key cmd+a
+    type "Bergen"
+    click obj "bTry"
+    click obj "bEnd"
+    key escape
+    wait "Firms: 3 of 3"
+  )",
+                                {{"firm.form", std::string(kEntry) + R"(
+subform People at 10,200 250x100 table=People
+button bStart "Start" at 10,310 70x20
+button bEnd "End" at 90,310 70x20
+method bStart <<
+Start transaction
+>>
+method bTry <<
+Save record([Firms])
+Next record([Firms])
+>>
+method bEnd <<
+Cancel transaction
+>>
+)"}});
+  for (const char* record : {"(1, \"Rio\"", "(1, \"Ann\""}) EXPECT_TRUE(Has(dump, record));
 }
 
 constexpr char kAddHours[] = R"(

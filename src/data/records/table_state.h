@@ -124,7 +124,7 @@ struct RecordState {
   std::vector<SetAsideRecords> setAside;  // by each list that is being drawn, the innermost last
 
   bool inTransaction = false;
-  bool isMethodTransaction = false;  // a method has begun it, no form
+  bool isMethodTransaction = false;  // a method wants to end it
   bool transactionFails = false;     // validating it will cancel it
   int16_t sortNesting = 0;           // sorts of this client that are running
 };

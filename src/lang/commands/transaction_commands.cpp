@@ -33,7 +33,7 @@ void Start(CommandParams&) {
     PutBackAfterRun(&records.inTransaction,
                     [changes = CountTransactionChanges()] { EndForgotten(changes); });
   const bool isStarted = StartTransaction();
-  if (!isOpen) records.isMethodTransaction = isStarted;
+  records.isMethodTransaction = isStarted;  // also when a form has begun it
   SetOK(isStarted);
 }
 

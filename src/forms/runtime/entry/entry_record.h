@@ -75,6 +75,8 @@ class EntryRecord {
   // The methods that validate run first. False: it could not be stored, the user knows why, and the
   // record keeps its changes.
   [[nodiscard]] bool Store(OwnTransaction transaction);
+  // For an entry that ends with nothing to store: others may have been, in its transaction.
+  [[nodiscard]] bool KeepStoredBefore() { return ValidateOwnTransaction({}); }
   // Nothing happens when the entry began inside a transaction: that belongs to whoever opened it.
   void CancelOwnTransaction();
   // Its transaction has records that were stored before this one showed. Who gives this one up

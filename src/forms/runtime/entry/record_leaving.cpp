@@ -23,9 +23,10 @@ bool EndEntryAsAnswered(saisierec& entry, SaveAnswer answer) {
 bool LeaveRecord(saisierec& entry) {
   if (entry.IsBusy()) return false;
   LetPluginAreaStore(entry.focus.GetObject());
-  const bool isChanged = entry.MayModify() && entry.record.HasUserChanged();
-  return EndEntryAsAnswered(
-      entry, isChanged ? entry.record.AskWhetherToSave() : SaveAnswer::kDontSave);
+  const bool isChanged =
+      (entry.MayModify() && entry.record.HasUserChanged()) || entry.record.HoldsEarlierRecords();
+  return EndEntryAsAnswered(entry,
+                            isChanged ? entry.record.AskWhetherToSave() : SaveAnswer::kDontSave);
 }
 
 bool LeaveRecordsBelow(saisierec& entry) {

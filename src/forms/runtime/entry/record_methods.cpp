@@ -256,11 +256,8 @@ void EntryRecord::FollowMethods() {
   // A method that is still running may have more in mind.
   const bool follows = fIsTaken && fEntry.CountRunningEvents() == 0;
   const bool isCopy = state->record == kNewRecord && fShown >= 0;  // of the one before
-  // Without a record that the user may store, the end of the form would cancel it.
-  const bool goesOn =
-      IsMethodTransaction() && fEntry.modifyAllowed && state->isLoaded && !state->withoutLock;
   // What belongs to that is done. The user has heard of a refusal.
-  if (follows && !goesOn && (isCopy || ShowsAnother(*state)))
+  if (follows && !IsMethodTransaction() && (isCopy || ShowsAnother(*state)))
     std::ignore = ValidateOwnTransaction({});
   fEntry.recordNumber = state->record;
   if (follows) FollowCurrentRecord(*state);

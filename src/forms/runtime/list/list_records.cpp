@@ -298,6 +298,9 @@ bool RecordEntryFinishChildRecord(saisierec& entry) {
     child.focus.ActivateFirstObject();
     return false;
   } else {
+    // A refusal has been told, and this record has nothing to lose.
+    if (TransactionOf(entry) == OwnTransaction::kEnds)
+      std::ignore = child.record.KeepStoredBefore();
     UnloadCurrentRecord(child.tableNumber);
   }
   return true;
