@@ -161,13 +161,13 @@ int16_t GetUserMenuIndexFromID(int32_t menu, ProcessNumber process) {
   return GetProcessMenu(position, process) ? position : int16_t{0};
 }
 
-const MenuItemRecord* FindUserMenuItem(int32_t command) {
+std::optional<MenuItemRecord> FindUserMenuItem(int32_t command) {
   const UserMenu* menu = nullptr;
   for (int16_t position = 1; const UserMenu* own = GetProcessMenu(position); ++position)
     if (own->MenuId() == MenuOfCommand(command)) menu = own;
   const int16_t index =
       menu ? menu->GetMenuItemIndexFromPosition(ItemOfCommand(command)) : int16_t{0};
-  return index > 0 ? &menu->Items()[static_cast<size_t>(index - 1)] : nullptr;
+  return index > 0 ? std::optional(menu->ReadItem(index)) : std::nullopt;
 }
 
 int32_t GetProcessMenuChoice() { return gProcessMenus[gProcesses.Current()].choice; }

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 
 #include "shell/menu_commands.h"
 #include "shell/menus/menu_cache.h"
@@ -34,8 +35,9 @@ bool IsMenuOfForm(int16_t menuId);  // which has added it, or would have if it w
 constexpr int16_t kFirstAddedMenu = 2049;
 int16_t GetUserMenuIndexFromID(int32_t menu, ProcessNumber process = gProcesses.Current());
 
-// What stands behind the user's choice, see menu_commands.h. Null: no item of the database.
-const MenuItemRecord* FindUserMenuItem(int32_t command);
+// What stands behind the user's choice, see menu_commands.h. Nothing: no item of the database. May
+// yield.
+std::optional<MenuItemRecord> FindUserMenuItem(int32_t command);
 
 // The command whose methods the running process runs. 0: none, or no item of the database.
 int32_t GetProcessMenuChoice();

@@ -6,6 +6,7 @@
 #include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_error.h"
 #include "data/pseudores/pseudo_res_manager.h"
+#include "net/link/keep_alive.h"
 #include "net/link/menu_bar_load.h"
 #include "net/protocol/resource_types.h"
 #include "platform/draw/fonts.h"
@@ -181,6 +182,20 @@ int16_t UserMenu::GetNumberOfPosition(int16_t position) const {
   auto number = position;
   while (GetPositionOfNumber(number) < position && number < kIndexBase) ++number;
   return number;
+}
+
+MenuItemRecord UserMenu::ReadItem(int16_t index) const {
+  const auto place = static_cast<size_t>(index - 1);
+  const MenuItemRecord known = fItems[place];
+  const int16_t resource = fResource;  // the menu may go meanwhile
+  PollServer();
+  const std::optional<StoredMenu> stored = ReadMenu(resource);
+  if (!stored) return known;
+  const auto isIt = [&](const MenuItemRecord& item) { return PView(item.text) == known.text; };
+  const std::vector<MenuItemRecord>& items = stored->items;
+  if (place < items.size() && isIt(items[place])) return items[place];
+  const auto moved = std::ranges::find_if(items, isIt);
+  return moved == items.end() ? known : *moved;
 }
 
 // --- A bar ---

@@ -34,6 +34,9 @@ class UserMenu final : public IRefCountable {
   int16_t GetPositionOfNumber(int32_t number) const;
   int16_t GetNumberOfPosition(int16_t position) const;
 
+  // What the item does now: a designer may have renamed its method since. May yield.
+  MenuItemRecord ReadItem(int16_t index) const;
+
   void RebuildMenuItems();  // as they are stored
 
  private:

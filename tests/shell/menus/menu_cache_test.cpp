@@ -90,6 +90,17 @@ TEST_P(MenuCacheTest, ItemsKeepTheirRecordsWhereverMethodsMoveThem) {
   EXPECT_EQ(menu.GetMenuItemPositionFromIndex(3), 2);
 }
 
+// Others have deleted the first item and renamed the method of the second one since.
+TEST_P(MenuCacheTest, AnItemRunsTheMethodThatItsTextHasNow) {
+  const Counted<UserMenuBar> bar = Load(Bar(), Menu({"Open", "Pay"}));
+  ASSERT_TRUE(bar);
+  std::string changed = Menu({"Pay", "Print"});
+  reinterpret_cast<MenuItemRecord*>(changed.data() + 24)->method = PView("Pay Bills");
+  ASSERT_TRUE(PutPseudoResource(changed, "MENZ"_4, kMenu));
+  EXPECT_EQ(PView(bar->Menus()[0]->ReadItem(2).method), "Pay Bills");
+  EXPECT_EQ(PView(bar->Menus()[0]->ReadItem(1).text), "Open");
+}
+
 TEST_P(MenuCacheTest, BarsStayWhileTheirListCantBeRead) {
   constexpr ResType kList = "LIBA"_4;
   ByteWriter list;

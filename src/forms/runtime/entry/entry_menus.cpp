@@ -218,10 +218,10 @@ void EntryMenus::MenuCommand(int32_t command) {
   if (!IsEditMenu(MenuOfCommand(command))) fEntry.window.ComeForward();
   if (!HandleStandardMenuCommand(command) && !EditMenuCommand(command) &&
       !SendMenuToPluginArea(fEntry.GetCurrentObject(), command)) {
-    const MenuItemRecord* found = FindUserMenuItem(command);
-    // Of an item that a method has inserted the form's method hears. It may change the menus.
-    const MenuItemRecord item = found ? *found : MenuItemRecord();
-    UserMenu::Find(MenuOfCommand(command)) ? RunMenuItem(command, item) : LeaveToOpener(command);
+    // Of an item that a method has inserted the form's method hears.
+    UserMenu::Find(MenuOfCommand(command))
+        ? RunMenuItem(command, FindUserMenuItem(command).value_or(MenuItemRecord()))
+        : LeaveToOpener(command);
   }
   ProcHiliteMenu(0);
   fEntry.FocusChanged();

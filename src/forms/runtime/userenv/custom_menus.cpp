@@ -1,5 +1,7 @@
 #include "forms/runtime/userenv/custom_menus.h"
 
+#include <optional>
+
 #include "forms/model/records/standard_action.h"
 #include "forms/runtime/userenv/execute_process.h"
 #include "forms/runtime/userenv/open_records.h"
@@ -171,10 +173,9 @@ void Idle() {
 }  // namespace
 
 bool RunUserMenuItem(int32_t command) {
-  const MenuItemRecord* found = FindUserMenuItem(command);
-  if (!found) return false;
-  const MenuItemRecord item = *found;  // its method may change the menus
-  item.method.IsEmpty() ? DoAction(item.action) : RunMethodOfItem(item, command);
+  const std::optional<MenuItemRecord> item = FindUserMenuItem(command);
+  if (!item) return false;
+  item->method.IsEmpty() ? DoAction(item->action) : RunMethodOfItem(*item, command);
   return true;
 }
 
