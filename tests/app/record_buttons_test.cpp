@@ -751,5 +751,99 @@ button bOK "OK" at 90,22 70x20 action=accept
   }
 }
 
+constexpr char kPersonOfFirm[] = R"(form "Entry"
+field Name at 10,10 200x22
+field Firm at 10,40 60x22
+field [Firms]Hours at 10,70 60x22
+button bCancel "Cancel" at 10,150 70x20 action=cancel key=esc
+default bOK "OK" at 90,150 70x20 action=accept
+)";
+
+// The form works with the firm that is typed there, and the list and its method go on with theirs.
+TEST_F(RecordButtonsTest, OfAListOpenFormsThatShowOthersOfItsRecords) {
+  const std::string dump = Work(Run("Show") + R"(
+    click obj "Name" 2
+    click obj "bTry"
+    wait obj "Firm"
+    click obj "Name"
+    type "Zoe"
+    key tab
+    type "3"
+    key tab
+    png related.png
+    key cmd+a
+    type "30"
+    click obj "bOK"
+    gone obj "Firm"
+    click obj "Name" 3
+    png list.png
+    click obj "bSeen"
+    key escape
+    wait "Firms: 3 of 3"
+  )",
+                                {{"show.txt",
+                                  "Select all records([Firms])\n"
+                                  "Modify selection([Firms];1;False;*)\n"},
+                                 {"person.form", kPersonOfFirm},
+                                 {"firms.form", std::string(kRows) + R"(
+button bTry "Try" at 10,22 70x20
+button bSeen "Seen" at 90,22 70x20
+method bTry <<
+Add record([People])
+[Firms]Hours:=[Firms]Hours+100
+Save record([Firms])
+>>
+method bSeen <<
+[Firms]Name:="Seen"
+Save record([Firms])
+>>
+)"}});
+  for (const char* record :
+       {R"((1, "Rio", 1))", R"((2, "Avila", 102))", R"((3, "Seen", 30))", R"("Zoe", 3)"})
+    EXPECT_TRUE(Has(dump, record));
+}
+
+// Behind the user's list of firms, which stays as it is.
+TEST_F(RecordButtonsTest, OfAListFollowRelationsToItsRecords) {
+  const std::string dump = Work(Run("Show") + R"(
+    click obj "Name" 1
+    click obj "bDelete"
+    png deleted.png
+    click obj "Name" 1
+    click obj "bTry"
+    key escape
+    wait "Firms: 3 of 3"
+    click obj "Name" 3 x2
+    wait "Entry for Firms"
+    click obj "bCancel"
+  )",
+                                {{"show.txt",
+                                  "vSeen:=\"\"\n"
+                                  "Select all records([People])\n"
+                                  "Modify selection([People];1;False;*)\n"},
+                                 {"people.form", std::string(kRows) + R"(
+button bTry "Try" at 10,22 70x20
+button bDelete "Delete" at 90,22 70x20
+method <<
+If (Form event=8)
+vSeen:=vSeen+[Firms]Name
+End if
+>>
+method bTry <<
+Relate one([People])
+[Firms]Name:=vSeen
+Save record([Firms])
+>>
+method bDelete <<
+Relate one([People])
+Relate many([Firms])
+Delete selection([People])
+>>
+)"}});
+  EXPECT_FALSE(Has(dump, "Ann") || Has(dump, "Bob")) << dump;
+  EXPECT_TRUE(Has(dump, R"("Cid", 3, 9))"));
+  EXPECT_TRUE(Has(dump, R"((3, "RioRioOslo)"));
+}
+
 }  // namespace
 }  // namespace zv

@@ -142,8 +142,10 @@ void EarlierChanges::BringBack(int16_t table) const {
     if (related.table == table || isLeftAlone || related.table > std::ssize(fCurrent)) continue;
     const int32_t record = std::max(fCurrent[static_cast<size_t>(related.table) - 1], kNoRecord);
     const bool isOther = StateOfTable(related.table)->record != record;
-    if (isOther && !HaveSameValue(before[i].second, value))
-      GotoRecordNumber(record, related.table, true);
+    if (!isOther || HaveSameValue(before[i].second, value)) continue;
+    const bool isForRecord = SelectedForRecords().Has(related.table);
+    GotoRecordNumber(record, related.table, isForRecord);  // else the selection hasn't changed
+    if (isForRecord) SelectedForRecords().Add(related.table);
   }
 }
 

@@ -33,8 +33,12 @@ void FollowToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t fi
   TableState* state = context.keepsChanged ? StateOfTable(related.table) : nullptr;
   if (state) KeepChangedRecord(*state);  // who chooses loads others
   RelatedRecordChoice choice;
-  if (!context.hasFailed && MayAccessRecords(related.table, RecordAccess::kLoad))
+  if (!context.hasFailed && MayAccessRecords(related.table, RecordAccess::kLoad)) {
+    const TableState& target = *StateOfTable(related.table);
+    const int32_t selections = target.selectionChanges;
     choice = gDataHost.SelectRecord(related.table, related.field, choiceSetting, value);
+    if (target.selectionChanges != selections) SelectedForRecords().Add(related.table);
+  }
   if (choice.wasCancelled) ProcessOK() = 0;
   context.hasFailed |= choice.hasFailed;
   LoadRecordWithRelations(choice.record, related.table, context);

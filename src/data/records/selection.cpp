@@ -215,8 +215,10 @@ void RefreshTableCounts(int16_t table) {
 void RefreshCountsOfSameSelection(int16_t table) {
   TableState* state = StateOfTable(table);
   const int32_t others = state ? state->otherSelections : 0;
+  const bool isForRecord = SelectedForRecords().Has(table);
   RefreshTableCounts(table);
   if (state) state->otherSelections = others;
+  if (isForRecord) SelectedForRecords().Add(table);
 }
 
 void FollowDeletions(int16_t table, int32_t count) {

@@ -114,7 +114,7 @@ void DeleteSelection(TableState& state) {
   for (const int32_t record : error == 0 ? aside : std::vector<int32_t>())
     ForgetEnteredRecordAside(record, state.table);
   UnloadCurrentRecord(state.table);
-  RefreshTableCounts(state.table);
+  RefreshCountsOfSameSelection(state.table);
 }
 
 void SetReadOnly(TableState& state, bool isReadOnly) {

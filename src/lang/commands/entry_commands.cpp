@@ -4,6 +4,7 @@
 
 #include "data/records/current_record.h"
 #include "data/records/form_settings.h"
+#include "data/records/lists_behind.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_context.h"
@@ -53,6 +54,7 @@ void ModifyRecord(CommandParams& params) {
   const TableState* state = StateOfTable(table);
   if (!state || IsBeforeFirst(state->position) || state->position >= state->selectionCount) return;
   const int32_t position = state->position;
+  const ListsBehind others(table);
   UnloadCurrentRecord(table);
   LoadRecord(GetSelectedRecordNumber(position, table), table, kAllRelations);
   if (DropRecordThatIsGone(table)) return;

@@ -6,6 +6,7 @@
 
 #include "data/records/data_host.h"
 #include "data/records/formula_records.h"
+#include "data/records/lists_behind.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
@@ -67,7 +68,9 @@ using ReadField = void (*)(TableDefinition, RecordBuffer*, int16_t, TypedValue&)
 // For tables to which nothing relates. The record that the user enters in a form stays.
 bool MayBeLeft(int16_t table) { return !gRecordHost.Current().readOnlyTables.Has(table); }
 void LeaveWithoutRecord(int16_t table) {
-  if (MayBeLeft(table)) GotoRecordNumber(kNoRecord, table, true);
+  if (!MayBeLeft(table)) return;
+  GotoRecordNumber(kNoRecord, table, true);
+  SelectedForRecords().Add(table);
 }
 
 // Loads all that the relations of the table's record lead to. Without a record, that is nothing.
@@ -119,6 +122,7 @@ RecordField ArgFollowedField(const CommandParams& params) {
 
 template <ReadField kRead>
 void RelateOne(CommandParams& params) {
+  const RelationsOfMethod relations;
   if (!NamesField(params)) return FollowFromTable(params, {.manyToOne = true});
   const RecordField field = ArgFollowedField(params);
   if (!field) return;
@@ -169,6 +173,7 @@ void CreateRelated(const TypedValue& value, const RelatedField& related) {
 }
 
 void RelateOrCreate(CommandParams& params) {
+  const RelationsOfMethod relations;
   const RecordField field = ArgFollowedField(params);
   if (!field) return;
   const FieldRecord relation = field.definition.Field(field.field);
@@ -218,10 +223,12 @@ std::vector<TableField> SelectMany(int16_t table, int16_t field, const TypedValu
     const RelationSource source = FindNamingField(GetTable(other), table, field);
     TableState* state = StateOfTable(other);
     if (!source || !state || !(value || MayBeLeft(other))) continue;
-    if (value)
+    if (value) {
       std::ignore = SelectRecordsByValue(other, source, *value);  // OK tells
-    else
+    } else {
       SetSelectionSize(other, 0);
+      SelectedForRecords().Add(other);
+    }
     GoToFirstRecord(*state);
     related.push_back({other, source.field});
   }
@@ -238,6 +245,7 @@ void RelateManyToTable(const CommandParams& params) {
 
 template <ReadField kRead>
 void RelateMany(CommandParams& params) {
+  const RelationsOfMethod relations;
   if (!NamesField(params)) return RelateManyToTable(params);
   const FieldPlace place = ResolveFieldToken(params.args[0].field, StatementTable(params));
   if (!place || !IsIndexableType(place.definition.Field(place.field).type)) return;

@@ -162,6 +162,7 @@ WindowRef GetProcessFormWindow() {
 LoopedEntry::LoopedEntry(std::unique_ptr<saisierec> entry)
     : fMenus(UserEnvironmentWaits()),
       fEntry(*gLoopedEntries->emplace_back(std::move(entry))),
+      fLists(fEntry.tableNumber),
       fWindow(GetProcessFormWindow()),
       fBefore(EntryOfWindow(fWindow)) {
   PauseProgress();  // the user works with the form
@@ -185,6 +186,7 @@ LoopedEntry::~LoopedEntry() {
   SetWindowTitleText(fWindow, fTitleBefore);
   InvalWindowBounds(fWindow);
   fLeftChanged.reset();
+  fLists.reset();
   if (fBefore) fBefore->window.Attach();
   fMethod.reset();
   if (!hasUserLeft) return;

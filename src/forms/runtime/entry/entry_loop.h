@@ -8,6 +8,7 @@
 #include <optional>
 
 #include "data/records/drawn_records.h"
+#include "data/records/lists_behind.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/run/waiting_method.h"
 #include "shell/waiting_menus.h"
@@ -53,6 +54,7 @@ class LoopedEntry {
   const WaitingMenus fMenus;  // of the user environment
   std::optional<StWaitingMethod> fMethod{std::in_place};
   saisierec& fEntry;
+  std::optional<ListsBehind> fLists;
   // By the form that showed there: they belong to that.
   std::optional<RelatedRecordsAside> fLeftChanged{std::in_place};
   const WindowRef fWindow;

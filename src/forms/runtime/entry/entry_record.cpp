@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "data/records/current_record.h"
+#include "data/records/lists_behind.h"
 #include "data/records/named_selections.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
@@ -63,10 +64,13 @@ void EntryRecord::MarkTable() {
   TableSet& tables = gRecordHost.Current().readOnlyTables;
   fTableWasMarked = tables.Has(fEntry.tableNumber);
   tables.Add(fEntry.tableNumber);
+  NoteOpenTable(this, fEntry.tableNumber,
+                fEntry.IsListForm() ? OpenTable::kList : OpenTable::kRecord);
   SendPeutLoadRec();
 }
 
 void EntryRecord::UnmarkTable() {
+  ForgetOpenTable(this);
   if (std::exchange(fTableWasMarked, true)) return;
   gRecordHost.Current().readOnlyTables.Remove(fEntry.tableNumber);
   SendPeutLoadRec();

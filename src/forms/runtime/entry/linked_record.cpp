@@ -5,6 +5,7 @@
 #include "data/records/data_host.h"
 #include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
+#include "data/records/related_records.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/entry_loop.h"
 #include "forms/runtime/entry/entry_validation.h"
@@ -56,7 +57,9 @@ bool EnterRecord(const RelatedField& related, const TypedValue& value) {
     SetRecordFieldValue(definition, *state.buffer, related.field, value);
     state.buffer->changed.reset(related.field);  // default values are for fields that are marked
   }
-  if (RunRecordEntry(definition) && state.record >= 0) return true;
+  const bool isStored = RunRecordEntry(definition) && state.record >= 0;
+  SelectedForRecords().Add(related.table);
+  if (isStored) return true;
   UnloadCurrentRecord(related.table);
   return false;
 }

@@ -6,6 +6,7 @@
 
 #include "data/records/current_record.h"
 #include "data/records/entered_record.h"
+#include "data/records/lists_behind.h"
 #include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
@@ -253,6 +254,7 @@ void EntryRecord::BeginNewRecord(RecordBuffer& buffer) {
 void EntryRecord::FollowMethods() {
   TableState* state = StateOfTable(fEntry.tableNumber);
   if (!state || fEntry.isSubrecordEntry) return;
+  if (fEntry.IsListForm() && fEntry.CountRunningEvents() == 0) BringBackLists();
   // A method that is still running may have more in mind.
   const bool follows = fIsTaken && fEntry.CountRunningEvents() == 0;
   const bool isCopy = state->record == kNewRecord && fShown >= 0;  // of the one before

@@ -1,3 +1,4 @@
+#include "data/records/lists_behind.h"
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/process/debugger_host.h"
@@ -69,6 +70,7 @@ bool VFormListContext::DrawObjectHighlighted() {
 void VFormListContext::DrawList(RgnHandle area, bool runHeaderEvent) {
   if (fIsDrawing) return FormFrameInvalRgn(*this, area);  // a method of a row has a window drawn
   fIsDrawing = true;
+  const ListInUse list(GetTable()->number);
   DropPendingClick();
   FormEventStopped() = false;
   // Other rows can't be loaded while one is entered: they show what they showed before.
@@ -88,6 +90,7 @@ void VFormListContext::DrawList(RgnHandle area, bool runHeaderEvent) {
 
 void VFormListContext::VisitRows(const DrawnRows& rows,
                                  const std::function<void(int32_t row)>& visit) {
+  const ListInUse list(GetTable()->number);
   const std::unique_ptr<VDrawListFormIterator> loader = MakeDrawIterator(true, rows);
   for (int32_t row = rows.first; row < rows.first + rows.count && !gProcesses.MustStop(); ++row) {
     const PlacedIn placed(*this, row);

@@ -2,6 +2,7 @@
 #include <tuple>
 #include <utility>
 
+#include "data/records/lists_behind.h"
 #include "data/records/named_selections.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
@@ -54,6 +55,7 @@ bool VFormListContext::EnterRow(int32_t row) {
     fEnteredRecordSerial = GetContextRecordSerial(*records);
     fEnteredRow = fDrawingRow = row;
     if (!GetOwner()) fEarlierChanges.Note();
+    NoteOpenTable(this, records->OwnerTable(), OpenTable::kRecord);
     AttachRowObjects(true);
     DispatchFormEvent(kEventRowEntered, true);
     ForEachObject([](VFormObject& object) {
@@ -153,6 +155,7 @@ bool VFormListContext::EndRowEntry(bool save) {
   InvalidateRow(fEnteredRow);
   fEnteredRecordSerial = 0;
   fEnteredRow = fDrawingRow = kNoRow;
+  ForgetOpenTable(this);
   fAddedRecord = {};
   return true;
 }

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "data/records/current_record.h"
+#include "data/records/lists_behind.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
@@ -54,6 +55,7 @@ bool ShowList(int16_t table, const SelectionEntryOptions& options) {
 void RunSelectionEntry(int16_t table, const SelectionEntryOptions& options) {
   TableState* state = StateOfTable(table);
   if (!state) return;
+  const ListsBehind others(table);
   const bool isAlone = !options.forceList && state->selectionCount == 1;
   ProcessOK() = isAlone ? EnterOnlyRecord(*state, options) : ShowList(table, options);
   gLanguageHost.SetOKVariable();

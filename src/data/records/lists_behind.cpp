@@ -1,0 +1,164 @@
+#include "data/records/lists_behind.h"
+
+#include <algorithm>
+#include <map>
+#include <tuple>
+#include <utility>
+
+#include "data/records/current_record.h"
+#include "data/records/named_selections.h"
+#include "data/records/record_host.h"
+#include "data/records/related_records.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "toolbox/core/run_state.h"
+
+namespace zv {
+namespace {
+
+struct Open {
+  int16_t table;
+  OpenTable what;
+};
+PerRequest<std::map<const void*, Open>> gOpen;
+
+// Of lists whose tables the relations of a running method have led to.
+PerRequest<std::vector<ListSelection>> gOfMethod;
+
+std::vector<TableState*> StatesOf(const TableSet& tables) {
+  std::vector<TableState*> states;
+  for (int16_t table = 1; table <= CountTables(); ++table)
+    if (TableState* state = tables.Has(table) ? StateOfTable(table) : nullptr)
+      states.push_back(state);
+  return states;
+}
+
+// Others may have seen to it already that relations lead there.
+TableSet ListsLeftAlone() {
+  TableSet tables;
+  for (const auto& [owner, open] : *gOpen)
+    if (open.what == OpenTable::kList && gRecordHost.Current().readOnlyTables.Has(open.table))
+      tables.Add(open.table);
+  for (const auto& [owner, open] : *gOpen)
+    if (open.what == OpenTable::kRecord) tables.Remove(open.table);
+  return tables;
+}
+
+void LeaveAlone(const TableSet& tables, bool leaves) {
+  TableSet& leftAlone = gRecordHost.Current().readOnlyTables;
+  for (const TableState* state : StatesOf(tables))
+    leaves ? leftAlone.Add(state->table) : leftAlone.Remove(state->table);
+}
+
+void NoteOfMethod(TableState& state) {
+  const auto known = std::ranges::find(*gOfMethod, state.table, &ListSelection::Table);
+  if (known != gOfMethod->end()) {
+    if (!known->IsReplaced(state)) return;
+    known->Drop();
+    gOfMethod->erase(known);
+  }
+  gOfMethod->emplace_back(state);
+}
+
+}  // namespace
+
+void NoteOpenTable(const void* owner, int16_t table, OpenTable what) {
+  gOpen->insert_or_assign(owner, Open{table, what});
+}
+
+void ForgetOpenTable(const void* owner) { gOpen->erase(owner); }
+
+// --- Selections ---
+
+ListSelection::ListSelection(TableState& state)
+    : fTable(state.table), fKnown(state), fIsForRecord(SelectedForRecords().Has(state.table)) {
+  if (state.selectionCount > 0) {
+    fCopy = NewSelectionName();
+    std::ignore = CopyNamedSelection(fCopy, fTable);  // coming back fails, too
+  }
+  SelectedForRecords().Remove(fTable);
+}
+
+bool ListSelection::IsChanged(const TableState& state) const {
+  return state.selectionChanges != fKnown.selectionChanges;
+}
+
+bool ListSelection::IsReplaced(const TableState& state) const {
+  return IsChanged(state) && !SelectedForRecords().Has(fTable);
+}
+
+void ListSelection::BringBack(TableState& state) {
+  if (IsReplaced(state)) return Drop();
+  if (IsChanged(state)) {
+    if (fCopy.empty() || SelectNamedRecords(fCopy) != fTable) SetSelectionSize(fTable, 0);
+    state.position = fKnown.position;
+    // The list stays where it is, unless others have deleted some.
+    if (state.selectionCount == fKnown.selectionCount) {
+      fKnown.selectionStamp = state.selectionStamp;
+      fKnown.otherSelections = state.otherSelections;
+      static_cast<KnownSelection&>(state) = fKnown;
+    }
+  }
+  fIsForRecord ? SelectedForRecords().Add(fTable) : SelectedForRecords().Remove(fTable);
+  Drop();
+}
+
+void ListSelection::Drop() {
+  if (!fCopy.empty()) std::ignore = ClearNamedSelection(std::exchange(fCopy, {}));
+}
+
+// --- Behind forms ---
+
+ListsBehind::ListsBehind(int16_t formTable) : fOfMethod(std::exchange(*gOfMethod, {})) {
+  TableSet tables = ListsLeftAlone();
+  tables.Remove(formTable);
+  if (tables == TableSet{}) return;
+  fCurrent.emplace(tables);
+  for (TableState* state : StatesOf(tables)) {
+    KeepEnteredRecord(*state);
+    fLists.push_back({ListSelection(*state), state->record});
+  }
+  LeaveAlone(tables, false);
+  SendPeutLoadRec();
+}
+
+ListsBehind::~ListsBehind() {
+  TableSet tables;
+  for (const List& list : fLists) {
+    const int16_t table = list.selection.Table();
+    const TableState* state = StateOfTable(table);
+    if (state && list.selection.IsReplaced(*state)) ForgetEnteredRecordAside(list.record, table);
+  }
+  fCurrent.reset();
+  for (List& list : fLists) {
+    TableState* state = StateOfTable(list.selection.Table());
+    if (!state) continue;  // the process is ending
+    tables.Add(state->table);
+    if (!list.selection.IsReplaced(*state) && state->record != list.record) {
+      if (list.record >= 0)
+        LoadRecord(list.record, state->table);  // it was stored with the form
+      else if (list.record == kNoRecord)
+        UnloadCurrentRecord(state->table);
+    }
+    list.selection.BringBack(*state);
+  }
+  LeaveAlone(tables, true);
+  SendPeutLoadRec();
+  *gOfMethod = std::move(fOfMethod);
+}
+
+// --- Behind methods ---
+
+RelationsOfMethod::RelationsOfMethod() : fLists(ListsLeftAlone()) {
+  for (TableState* state : StatesOf(fLists)) NoteOfMethod(*state);
+  LeaveAlone(fLists, false);
+}
+
+RelationsOfMethod::~RelationsOfMethod() { LeaveAlone(fLists, true); }
+
+void BringBackLists() {
+  for (ListSelection& one : std::exchange(*gOfMethod, {}))
+    if (TableState* state = StateOfTable(one.Table())) one.BringBack(*state);
+}
+
+}  // namespace zv

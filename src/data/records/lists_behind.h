@@ -1,0 +1,79 @@
+// Lists that wait while methods and their forms work. Relations leave the tables alone whose
+// records are open in windows, but methods and forms would work with wrong records then. So these
+// are led to the tables of lists, too, and afterwards the lists find everything again as it was.
+// What methods have selected on purpose stays.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "data/records/entered_record.h"
+#include "data/records/table_state.h"
+
+namespace zv {
+
+// Who has a table open in a window, by his address. Relations can lead to those of lists alone.
+enum class OpenTable : bool { kList, kRecord };
+void NoteOpenTable(const void* owner, int16_t table, OpenTable what);
+void ForgetOpenTable(const void* owner);
+
+// A list while it draws: its rows must stay.
+class ListInUse {
+ public:
+  explicit ListInUse(int16_t table) { NoteOpenTable(this, table, OpenTable::kRecord); }
+  ~ListInUse() { ForgetOpenTable(this); }
+  ListInUse(const ListInUse&) = delete;
+  ListInUse& operator=(const ListInUse&) = delete;
+};
+
+// The selection of a list, of which the server keeps a copy.
+class ListSelection {
+ public:
+  explicit ListSelection(TableState& state);
+  int16_t Table() const { return fTable; }
+  bool IsChanged(const TableState& state) const;   // by whomever
+  bool IsReplaced(const TableState& state) const;  // by a method that wanted to
+  void BringBack(TableState& state);               // where relations have changed it
+  void Drop();
+
+ private:
+  int16_t fTable;
+  std::string fCopy;  // has this name; empty: nothing is selected
+  KnownSelection fKnown;
+  bool fIsForRecord;  // see SelectedForRecords
+};
+
+// While a form is open that a method shows. Current records come back, too.
+class ListsBehind {
+ public:
+  explicit ListsBehind(int16_t formTable);
+  ~ListsBehind();
+  ListsBehind(const ListsBehind&) = delete;
+  ListsBehind& operator=(const ListsBehind&) = delete;
+
+ private:
+  struct List {
+    ListSelection selection;
+    int32_t record;
+  };
+  std::vector<List> fLists;
+  std::vector<ListSelection> fOfMethod;  // that has opened the form
+  std::optional<EnteredRecords> fCurrent;
+};
+
+// While a command of a method follows relations, whose records the method goes on with.
+class RelationsOfMethod {
+ public:
+  RelationsOfMethod();
+  ~RelationsOfMethod();
+  RelationsOfMethod(const RelationsOfMethod&) = delete;
+  RelationsOfMethod& operator=(const RelationsOfMethod&) = delete;
+
+ private:
+  const TableSet fLists;
+};
+// For lists that go on, after the method.
+void BringBackLists();
+
+}  // namespace zv
