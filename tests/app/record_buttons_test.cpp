@@ -275,42 +275,35 @@ TEST_F(RecordButtonsTest, OfANewRecordGiveOthersTheirOwnNumbers) {
   }
 }
 
-// Nor does a second try store it.
+// They change it before the form has it back. Nor does a second try store it.
 TEST_F(RecordButtonsTest, OfAnEntryNeverStoreItOverWhatOthersHaveSaved) {
-  const std::string dump = Work(std::string(kRenameFirst) + R"(
-    click obj "bTry"
-    click obj "bOther"
-    wait "Taken"
-    key escape
-    gone "Taken"
-    click obj "bOK"
-    png refused.png
-    key return
-    click obj "bOK"
-    png refused_again.png
-    key return
-    click obj "bCancel"
-    wait "Firms:"
-  )",
-                                {{"firm.form", std::string(kEntry) + R"(
-button bOther "Other" at 250,150 70x20
+  const Files form{
+      {"firm.form", std::string(kEntry) + R"(
 method bTry <<
 Query([Firms];[Firms]ID;=;2)
 Unlock records([Firms])
->>
-method bOther <<
-$p:=New process("Take";0)
+<>done:=False
+$process:=New process("Take";0)
+While (Not(<>done))
+Delay process(Current process;1)
+End while
 >>
 )"},
-                                 {"take.txt",
-                                  "Query([Firms];[Firms]ID;=;1)\n"
-                                  "[Firms]Hours:=9\n"
-                                  "Save record([Firms])\n"
-                                  "Unload record([Firms])\n"
-                                  "Open window(600;120;900;420;8;\"Taken\")\n"
-                                  "Query([People];[People]ID;=;2)\n"
-                                  "Modify record([People])\n"}});
-  EXPECT_TRUE(Has(dump, "(1, \"Rio\", 9)"));
+      {"take.txt",
+       "Query([Firms];[Firms]ID;=;1)\n[Firms]Hours:=99\nSave record([Firms])\n<>done:=True\n"}};
+  const std::string dump = Work(std::string(kRenameFirst) + R"(
+    click obj "bTry"
+    click obj "bOK"
+    png refused.png
+    click obj "bOK"
+    click obj "bOK"
+    png refused_again.png
+    click obj "bOK"
+    click obj "bCancel"
+    wait "Firms:"
+  )",
+                                form);
+  EXPECT_TRUE(Has(dump, "(1, \"Rio\", 99)"));
 }
 
 // Changing a person in the form of a firm begins the firm's transaction.
@@ -594,6 +587,34 @@ Cancel transaction
 >>
 )"}});
   for (const char* record : {"(1, \"Rio\"", "(1, \"Ann\""}) EXPECT_TRUE(Has(dump, record));
+}
+
+// The form stores it under the number that it has got.
+TEST_F(RecordButtonsTest, EndTheTransactionInWhichTheRecordAsideWasSaved) {
+  const std::string dump = Work(Run("Show") + R"(
+    wait obj "bEnd"
+    click obj "Name"
+    type "Bergen"
+    click obj "bTry"
+    click obj "Name"
+    key cmd+a
+    type "Quito"
+    click obj "bEnd"
+    click obj "bOK"
+    gone obj "bEnd"
+  )",
+                                {{"show.txt", "Start transaction\nAdd record([Firms])\n"},
+                                 {"firm.form", kEntry + std::string(R"(
+button bEnd "End" at 250,150 70x20
+method bTry <<
+Save record([Firms])
+>>
+method bEnd <<
+Query([Firms];[Firms]ID;=;2)
+Validate transaction
+>>
+)")}});
+  EXPECT_TRUE(Has(dump, "(4, \"Quito\"") && Has(dump, "Avila"));
 }
 
 constexpr char kAddHours[] = R"(

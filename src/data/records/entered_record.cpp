@@ -7,6 +7,7 @@
 #include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
 #include "data/records/form_settings.h"
+#include "data/records/lost_locks.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
 #include "data/records/related_records.h"
@@ -95,10 +96,20 @@ bool HasChanges(const TableState& state) {
          });
 }
 
+// Also those that a form has left changed.
+void VisitAside(int16_t table, const auto& visit) {
+  VisitEnteredRecordsAside([&](int16_t owner, CurrentRecord& one) {
+    if (owner == table) visit(one);
+  });
+  for (LeftRecord& left : gRecordHost.Current().leftChanged)
+    if (left.table == table) visit(left.record);
+}
+
 void MakeCurrent(TableState& state, Entered& entered) {
   const int32_t changeCount = state.changeCount;
   static_cast<CurrentRecord&>(state) = std::exchange(entered.aside, {});
   state.changeCount = changeCount + 1;
+  LockAgain(state);
   ResetSubtableCaches(GetTable(state.table));
 }
 
@@ -169,36 +180,36 @@ bool IsEnteredRecordAside(int32_t record, int16_t table) {
   return FindAside(record, table) != nullptr;
 }
 
-std::vector<int32_t> ListEnteredRecordsAside(int16_t table) {
-  std::vector<int32_t> records;
-  VisitEnteredRecordsAside([&](int16_t owner, const CurrentRecord& one) {
-    if (owner == table) records.push_back(one.record);
-  });
-  return records;
-}
-
 void VisitEnteredRecordsAside(
     const std::function<void(int16_t table, CurrentRecord& record)>& visit) {
   for (Entered& one : *gEntered)
     if (one.aside.isLoaded) visit(one.table, one.aside);
 }
 
-void ForgetEnteredRecordAside(int32_t record, int16_t table) {
-  Entered* entered = FindAside(record, table);
-  if (!entered) return;
-  *entered = {};
+std::vector<int32_t> ListRecordsAside(int16_t table) {
+  std::vector<int32_t> records;
+  VisitAside(table, [&](const CurrentRecord& one) { records.push_back(one.record); });
+  return records;
+}
+
+void ForgetRecordAside(int32_t record, int16_t table) {
+  if (Entered* entered = FindAside(record, table)) *entered = {};
+  std::erase_if(gRecordHost.Current().leftChanged, [=](const LeftRecord& left) {
+    return left.table == table && left.record.record == record;
+  });
   ReleaseRecordOnServer(record, table);
 }
 
 void ForEachRecordAside(TableState& state, const std::function<void()>& work) {
-  for (size_t i = 0; i < gEntered->size(); ++i) {
-    if ((*gEntered)[i].table != state.table || !(*gEntered)[i].aside.isLoaded) continue;
-    CurrentRecord& inHand = state;
-    CurrentRecord current = std::exchange(inHand, std::exchange((*gEntered)[i].aside, {}));
+  CurrentRecord& inHand = state;
+  VisitAside(state.table, [&](CurrentRecord& aside) {
+    CurrentRecord current = std::exchange(inHand, std::exchange(aside, {}));
     work();
-    if (inHand.isLoaded) (*gEntered)[i].aside = std::move(inHand);
+    if (inHand.isLoaded) aside = std::move(inHand);
     inHand = std::move(current);
-  }
+  });
+  std::erase_if(gRecordHost.Current().leftChanged,
+                [](const LeftRecord& left) { return !left.record.isLoaded; });
   ResetSubtableCaches(GetTable(state.table));
 }
 

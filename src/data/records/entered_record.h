@@ -33,10 +33,12 @@ class EnteredRecords {
 bool SetEnteredRecordAside(TableState& state);
 bool TakeBackEnteredRecord(TableState& state, int32_t record);
 bool IsEnteredRecordAside(int32_t record, int16_t table);
-std::vector<int32_t> ListEnteredRecordsAside(int16_t table);
 void VisitEnteredRecordsAside(
     const std::function<void(int16_t table, CurrentRecord& record)>& visit);
-void ForgetEnteredRecordAside(int32_t record, int16_t table);  // it is deleted
+
+// With them, related records that a form has left changed.
+std::vector<int32_t> ListRecordsAside(int16_t table);
+void ForgetRecordAside(int32_t record, int16_t table);  // it is deleted
 // Works on each in the place of the current one.
 void ForEachRecordAside(TableState& state, const std::function<void()>& work);
 // The current one comes back also without changes.

@@ -79,8 +79,9 @@ void ReadAnew(TableState& state, int32_t record) {
     if (!ReadStoredValues(state.table, one)) one.isModified = false;
   };
   read(state);
-  for (CurrentRecord& pushed : state.pushed)
-    if (!pushed.isModified) read(pushed);
+  ForEachWaitingRecord([&](int16_t table, CurrentRecord& waiting) {
+    if (table == state.table && !waiting.isModified) read(waiting);
+  });
 }
 
 KeptSelection KeepSelection(const TableState& state) {
@@ -141,7 +142,7 @@ void BringBackRecords(RecordState& records) {
     const TableState& state = *StateOfTable(records, one.table);
     one.selection = state;  // which the server has now
     one.record.isModified &= !IsSaved(one);
-    one.record.buffer->serial = NextRecordBufferSerial();
+    GiveNewSerial(*one.record.buffer);
     one.subtableChanges = GetSubtableChangeCounts(*state.forms);
     one.record.changeCount = state.changeCount + 2;  // unloading what is there counts, too
     changed.push_back(one.table);

@@ -65,6 +65,14 @@ bool IsLockLost(const CurrentRecord& current) {
   return current.buffer && gLost->contains(current.buffer->serial);
 }
 
+void GiveNewSerial(RecordBuffer& waiting) {
+  auto lost = gLost->extract(waiting.serial);
+  waiting.serial = NextRecordBufferSerial();
+  if (lost.empty()) return;
+  lost.key() = waiting.serial;
+  gLost->insert(std::move(lost));
+}
+
 void ForgetLostLock(const CurrentRecord& current) {
   if (current.buffer) gLost->erase(current.buffer->serial);
 }

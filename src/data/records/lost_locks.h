@@ -16,6 +16,7 @@ void NoteLostLocks(int16_t table);
 // For those who make a waiting record the current one again.
 void LockAgain(TableState& state);
 bool IsLockLost(const CurrentRecord& current);
+void GiveNewSerial(RecordBuffer& waiting);  // for views; its lock stays lost
 void ForgetLostLock(const CurrentRecord& unloaded);
 // Others may have the current record, also when it was changed and may still be saved.
 void LendCurrentRecord(TableState& state);

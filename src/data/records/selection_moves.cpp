@@ -103,16 +103,15 @@ void DeleteSelection(TableState& state) {
   int16_t error = kAccessRefusedError;
   const bool isEntered =
       IsEnteredRecord(state) && FindSelectedRecord(state.record, state.table) >= 0;
-  std::vector<int32_t> aside = ListEnteredRecordsAside(state.table);
-  std::erase_if(aside,
-                [&](int32_t record) { return FindSelectedRecord(record, state.table) < 0; });
+  std::vector<int32_t> aside = ListRecordsAside(state.table);
+  std::erase_if(aside, [&](int32_t record) { return FindSelectedRecord(record, state.table) < 0; });
   if (MayAccessRecords(state.table, RecordAccess::kDelete))
     error = state.selectionCount > 0 ? sendxrequest(req_supsel, BytesOf(be16(state.table))).Error()
                                      : int16_t{0};
   if (error != 0) FailRecord(kRecordNotDeleted, error, state.table);
   if (error == 0 && isEntered) ForgetEnteredRecord(state);
   for (const int32_t record : error == 0 ? aside : std::vector<int32_t>())
-    ForgetEnteredRecordAside(record, state.table);
+    ForgetRecordAside(record, state.table);
   UnloadCurrentRecord(state.table);
   RefreshCountsOfSameSelection(state.table);
 }

@@ -5,6 +5,7 @@
 
 #include "data/records/auto_relations.h"
 #include "data/records/drawn_records.h"
+#include "data/records/entered_record.h"
 #include "data/records/kept_records.h"
 #include "data/records/lost_locks.h"
 #include "data/records/query_run.h"
@@ -416,6 +417,49 @@ TEST_F(CurrentRecordTest, AChangedRecordWhoseLockIsLostIsSavedOnceItIsFreeOrNeve
     EXPECT_EQ(Text(kFirms, 2), isChanged ? "by another" : "typed");
     UnloadCurrentRecord(kFirms);
   }
+}
+
+// A method of the form has gone to another record, and unlocks all others.
+TEST_F(CurrentRecordTest, AnEnteredRecordThatWasUnlockedIsLockedWhenTheFormHasItBack) {
+  TableSet entered;
+  entered.Add(kFirms);
+  LoadRecord(0, kFirms);
+  SetAlpha(kFirms, 2, "typed");
+  {
+    const EnteredRecords form(entered);
+    LoadRecord(1, kFirms);
+    std::ignore = sendxrequest(req_UnlockRecords, BytesOf(AddressOf(1, kFirms)));
+    NoteLostLocks(kFirms);
+  }
+  OtherClient other;
+  other.Do([] {
+    LoadRecord(0, kFirms);
+    EXPECT_TRUE(State(kFirms).withoutLock);
+    UnloadCurrentRecord(kFirms);
+  });
+  EXPECT_TRUE(UpdateRecord(kFirms));
+  EXPECT_EQ(Text(kFirms, 2), "typed");
+}
+
+// The method beside the form has unlocked it, and somebody changes it.
+TEST_F(CurrentRecordTest, ARecordThatMethodsHaveUnlockedBesideAFormIsLeftToOthers) {
+  OtherClient other;
+  LoadRecord(0, kFirms);
+  SetAlpha(kFirms, 2, "typed");
+  {
+    const KeptRecords form;
+    LoadRecord(1, kFirms);
+    NoteLostLocks(kFirms);
+    std::ignore = sendxrequest(req_UnlockRecords, BytesOf(AddressOf(1, kFirms)));
+    other.Do([] {
+      LoadRecord(0, kFirms);
+      SetAlpha(kFirms, 2, "by another");
+      EXPECT_TRUE(UpdateRecord(kFirms));
+      UnloadCurrentRecord(kFirms);
+    });
+  }
+  EXPECT_EQ(Text(kFirms, 2), "typed");
+  EXPECT_FALSE(UpdateRecord(kFirms));
 }
 
 TEST_F(CurrentRecordTest, CopiesLeaveTheCurrentRecordAndItsLockAlone) {

@@ -3,6 +3,7 @@
 #include "data/records/current_record.h"
 #include "data/records/entered_record.h"
 #include "data/records/record_save.h"
+#include "data/records/related_records.h"
 #include "data/records/selection_columns.h"
 #include "data/records/selection_moves.h"
 #include "lang/values/array_value.h"
@@ -146,6 +147,25 @@ TEST_F(SelectionArraysTest, ARecordSetAsideHasWhatWasWritten) {
   }
   EXPECT_EQ(Text(kFirms, 2), "typed");
   EXPECT_EQ(Text(kFirms, 1), "22");
+}
+
+// The form stores them with its own one.
+TEST_F(SelectionArraysTest, RecordsLeftChangedHaveWhatWasWrittenUnlessTheyAreDeleted) {
+  LoadRecord(1, kFirms);
+  SetAlpha(kFirms, 2, "typed");
+  KeepChangedRecord(State(kFirms));
+  SelectAllRecords(kFirms);
+  ACVCritArray firms(kFirms);
+  firms.AddValueEntry(Numbers({21, 22, 23}), 0, 1);
+  EXPECT_TRUE(firms.ArraysToSelection(true));
+  LoadRecord(1, kFirms);
+  EXPECT_EQ(Text(kFirms, 2), "typed");
+  EXPECT_EQ(Text(kFirms, 1), "22");
+
+  KeepChangedRecord(State(kFirms));
+  SelectAllRecords(kFirms);
+  DeleteSelection(State(kFirms));
+  EXPECT_TRUE(gRecordHost.Current().leftChanged.empty()) << "nobody could store it";
 }
 
 TEST_F(SelectionArraysTest, TheRecordOfAFormIsThereBehindItsMethodsUnlessTheyDeleteIt) {

@@ -120,6 +120,23 @@ TEST_F(TransactionTest, WhatFailingOnesHaveSavedIsChangedAgain) {
   EXPECT_TRUE(UpdateRecord(kFirms));
 }
 
+// Its next save would store what was taken back.
+TEST_F(TransactionTest, ARecordSetAsideIsAsStoredBehindACancelledOne) {
+  TableSet tables;
+  tables.Add(kFirms);
+  LoadRecord(0, kFirms);
+  {
+    const EnteredRecords form(tables);
+    SetAlpha(kFirms, 2, "Quito");
+    ASSERT_TRUE(StartTransaction());
+    EXPECT_TRUE(UpdateRecord(kFirms));
+    LoadRecord(1, kFirms);
+    CancelTransaction();
+  }
+  EXPECT_EQ(State(kFirms).record, 0);
+  EXPECT_EQ(Text(kFirms, 2), "Rio");
+}
+
 TEST_F(TransactionTest, ServerMayRefuseIt) {
   ASSERT_TRUE(StartTransaction());
   CreateFirm(4, "Bergen");
