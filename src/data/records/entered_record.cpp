@@ -192,12 +192,19 @@ std::vector<int32_t> ListRecordsAside(int16_t table) {
   return records;
 }
 
-void ForgetRecordAside(int32_t record, int16_t table) {
-  if (Entered* entered = FindAside(record, table)) *entered = {};
-  std::erase_if(gRecordHost.Current().leftChanged, [=](const LeftRecord& left) {
-    return left.table == table && left.record.record == record;
-  });
+void ForgetEnteredRecordAside(int32_t record, int16_t table) {
+  Entered* entered = FindAside(record, table);
+  if (!entered) return;
+  *entered = {};
   ReleaseRecordOnServer(record, table);
+}
+
+void ForgetRecordAside(int32_t record, int16_t table) {
+  ForgetEnteredRecordAside(record, table);
+  const size_t left = std::erase_if(gRecordHost.Current().leftChanged, [=](const LeftRecord& one) {
+    return one.table == table && one.record.record == record;
+  });
+  if (left > 0) ReleaseRecordOnServer(record, table);
 }
 
 void ForEachRecordAside(TableState& state, const std::function<void()>& work) {

@@ -35,6 +35,7 @@ bool TakeBackEnteredRecord(TableState& state, int32_t record);
 bool IsEnteredRecordAside(int32_t record, int16_t table);
 void VisitEnteredRecordsAside(
     const std::function<void(int16_t table, CurrentRecord& record)>& visit);
+void ForgetEnteredRecordAside(int32_t record, int16_t table);
 
 // With them, related records that a form has left changed.
 std::vector<int32_t> ListRecordsAside(int16_t table);
