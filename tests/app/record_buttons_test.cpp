@@ -423,43 +423,36 @@ subform People at 10,200 250x100 table=People
   EXPECT_TRUE(Has(dump, "(4, \"Dan\", 1, "));
 }
 
-// Anna is renamed where she stood before.
-TEST_F(RecordButtonsTest, ShowRelatedRecordsAgainThatWereDeletedInVain) {
+// The transaction had nothing to do with it.
+TEST_F(RecordButtonsTest, KeepTheSelectionOfASubformWhenATransactionIsTakenBack) {
   const std::string dump = Work(
       Run("Show") + R"(
-    wait obj "bStart"
-    click obj "bStart"
-    click "Firms" 90 210 x2
-    wait obj "bDelete"
+    wait obj "bFind"
+    click obj "bFind"
+    click obj "bTry"
     click obj "bDelete"
     click obj "bOK"
-    wait obj "bStart"
-    click obj "bTry"
-    png back.png
-    click "Firms" 90 210 x2
-    wait obj "bDelete"
-    click obj "Name"
-    key cmd+a
-    type "Anna"
-    click obj "bOK"
-    wait obj "bStart"
-    click obj "bOK"
-    gone obj "bStart"
+    gone obj "bFind"
   )",
       {{"show.txt", "Select all records([Firms])\nModify record([Firms])\n"},
-       {"person.form", kEntry + std::string("button bDelete \"Delete\" at 250,150 70x20\n"
-                                            "method bDelete <<\nDelete record([People])\n>>\n")},
        {"firm.form", kEntry + std::string(R"(
 subform People at 10,200 250x100 table=People
-button bStart "Start" at 250,150 70x20
-method bStart <<
-Start transaction
+button bFind "Find" at 250,150 70x20
+button bDelete "Delete" at 250,180 70x20
+method bFind <<
+Query([People];[People]ID;=;1)
 >>
 method bTry <<
+Start transaction
+[Firms]Hours:=5
+Save record([Firms])
 Cancel transaction
 >>
+method bDelete <<
+Delete selection([People])
+>>
 )")}});
-  for (const char* person : {"(1, \"Anna\"", "(2, \"Bob\""}) EXPECT_TRUE(Has(dump, person));
+  EXPECT_TRUE(!Has(dump, "\"Ann\"") && Has(dump, "\"Bob\"")) << dump;
 }
 
 // It alone can end its transaction.

@@ -100,7 +100,6 @@ class EntryRecord {
   void NoteShown(const TableState& state);
   bool ShowsAnother(const TableState& state) const;  // than the current one
   void FollowCurrentRecord(const TableState& state);
-  void ShowRelatedOnesAgain(const TableState& state);
   void BeginNewRecord(RecordBuffer& buffer);
 
   saisierec& fEntry;
@@ -111,7 +110,6 @@ class EntryRecord {
   int32_t fShown = kNoRecord;
   uint32_t fMade = 0;    // tells new ones apart
   uint16_t fSerial = 0;  // of its buffer
-  uint32_t fTransactionsTakenBack = 0;
   TableSet fRelatedTables;
   OriginalValues fOriginals;  // when its input began
   EarlierChanges fEarlier;

@@ -176,7 +176,6 @@ void EntryRecord::NoteShown(const TableState& state) {
   fShown = state.record;
   fMade = state.made;
   fSerial = SerialOf(state);
-  fTransactionsTakenBack = CountTransactionsTakenBack();
 }
 
 bool EntryRecord::ShowsAnother(const TableState& state) const {
@@ -185,25 +184,13 @@ bool EntryRecord::ShowsAnother(const TableState& state) const {
   return isAnother && SerialOf(state) != fSerial;
 }
 
-// Records that were deleted or added in a transaction, and are or aren't there after all.
-void EntryRecord::ShowRelatedOnesAgain(const TableState& state) {
-  bool areShown = false;
-  fEntry.ForEachObject([&](VFormObject& object) {
-    areShown |= ListOfSubform(&object) != nullptr;
-    return areShown;
-  });
-  if (areShown && state.isLoaded) LoadRecord(kKeepRecord, state.table, {.oneToMany = true});
-}
-
 void EntryRecord::FollowCurrentRecord(const TableState& state) {
   // One that a run has left to others is that of the form now.
   if (state.isReleased && !fIsLent) TakeCurrentLockBack(state.table);
   const bool isNew = state.record == kNewRecord;
   const bool isAnother = ShowsAnother(state);
-  const bool isTakenBack = fTransactionsTakenBack != CountTransactionsTakenBack();
   NoteShown(state);
   fMayBeChanged = state.isLoaded && (!state.withoutLock || fIsLent);
-  if (!isAnother && isTakenBack) ShowRelatedOnesAgain(state);
   if (!isAnother) return;
   fAdded = {};
   // Who gives up the form is asked about all that goes with its transaction.
