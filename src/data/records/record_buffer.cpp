@@ -417,6 +417,7 @@ std::unique_ptr<RecordBuffer> CopyRecordBuffer(TableDefinition definition,
   copy->prefetchRow = buffer.prefetchRow;
   copy->serial = NextRecordBufferSerial();
   copy->isNew = buffer.isNew;
+  copy->reservedNumber = buffer.reservedNumber;
   copy->changed = buffer.changed;
   copy->changedForForms = buffer.changedForForms;
   copy->data = buffer.data;

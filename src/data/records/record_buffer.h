@@ -49,7 +49,8 @@ struct RecordBuffer {
 
   // Of every buffer that is made or read. Views compare it to notice that another record came.
   uint16_t serial = 0;
-  bool isNew = false;  // never saved
+  bool isNew = false;          // never saved
+  int32_t reservedNumber = 0;  // the server keeps it for this new record
 
   FieldBits changed;             // since the record was read
   FieldBits changedForForms;     // since a form reacted to changes; see ClearFormChangeBits

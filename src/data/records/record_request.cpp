@@ -1,25 +1,17 @@
 #include "data/records/record_request.h"
 
-#include <map>
-
 #include "data/records/kept_records.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_stream.h"
 #include "data/records/records_ahead.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
-#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
 
-// By the serials of the buffers of new records.
-PerRequest<std::map<uint16_t, int32_t>> gReservedNumbers;
-
 int32_t ReservedNumber(const CurrentRecord& current) {
-  if (!current.buffer || current.record != kNewRecord) return 0;
-  const auto found = gReservedNumbers->find(current.buffer->serial);
-  return found == gReservedNumbers->end() ? 0 : found->second;
+  return current.buffer && current.record == kNewRecord ? current.buffer->reservedNumber : 0;
 }
 
 // As long as no record is saved with it, the server answers the same one.
@@ -93,7 +85,7 @@ std::optional<int32_t> NextSequenceNumber(int16_t table) {
     FailRecord(kRecordNotCreated, error, table);
     return {};
   }
-  if (isNew) (*gReservedNumbers)[state->buffer->serial] = number;
+  if (isNew) state->buffer->reservedNumber = number;
   return number;
 }
 
