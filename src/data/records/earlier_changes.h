@@ -23,7 +23,7 @@ class EarlierChanges {
  private:
   struct ChangedRecord {
     int16_t table = 0;
-    uint16_t stored = 0;   // the serial of its stored values: another one, and it was saved since
+    uint32_t stored = 0;   // the serial of its stored values: another one, and it was saved since
     CurrentRecord record;  // a copy; without a buffer there was no memory for it
   };
   const ChangedRecord* Find(int16_t table, const CurrentRecord& current) const;

@@ -19,10 +19,10 @@ namespace {
 
 struct Entered {
   int16_t table = 0;
-  uint16_t serial = 0;  // of its buffer
+  uint32_t serial = 0;  // of its buffer
   bool isKept = false;  // also without changes
   int16_t form = 0;     // a related record: the table of the form that stores it
-  uint16_t formSerial = 0;
+  uint32_t formSerial = 0;
   uint32_t changes = 0;  // of a related record, when the methods began
   CurrentRecord aside;   // loaded: it isn't the current one
 };
@@ -61,8 +61,8 @@ bool IsKept(const TableState& state) {
   });
 }
 
-uint16_t SerialOf(const TableState* state) {
-  return state && state->buffer ? state->buffer->serial : uint16_t{0};
+uint32_t SerialOf(const TableState* state) {
+  return state && state->buffer ? state->buffer->serial : 0;
 }
 
 bool Names(const TableState& state, int16_t table, const CurrentRecord& record) {
@@ -121,7 +121,7 @@ EnteredRecords::EnteredRecords(const TableSet& tables, int16_t form) : fFirst(gE
     if (state && state->isLoaded && state->buffer)
       gEntered->push_back({.table = table, .serial = state->buffer->serial, .aside = {}});
   }
-  const uint16_t own = SerialOf(StateOfTable(form));
+  const uint32_t own = SerialOf(StateOfTable(form));
   for (const TableState* one : own != 0 ? ListRelatedRecords(form) : std::vector<TableState*>()) {
     if (!one->isModified) continue;
     gEntered->push_back({.table = one->table,

@@ -30,7 +30,7 @@ namespace {
 // A kept copy whose original was saved meanwhile.
 struct SavedCopy {
   int16_t table = 0;
-  uint16_t serial = 0;     // of its buffer
+  uint32_t serial = 0;     // of its buffer
   bool isForGood = false;  // else a transaction may take it back
 };
 PerRequest<std::vector<SavedCopy>> gSavedCopies;

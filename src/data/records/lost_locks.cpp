@@ -17,7 +17,7 @@ namespace zv {
 namespace {
 
 // By the serials of their buffers: what the server had then. Null: nobody knows.
-PerRequest<std::map<uint16_t, std::unique_ptr<RecordBuffer>>> gLost;
+PerRequest<std::map<uint32_t, std::unique_ptr<RecordBuffer>>> gLost;
 
 // `isAsBefore` looks at what the server has by now.
 void LockUnlessChanged(TableState& state, const auto& isAsBefore) {

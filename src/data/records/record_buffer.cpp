@@ -199,8 +199,8 @@ void NoteSubrecordsChanged(TableDefinition definition, RecordBuffer& buffer, int
 
 }  // namespace
 
-uint16_t NextRecordBufferSerial() {
-  static uint16_t serial = 0;
+uint32_t NextRecordBufferSerial() {
+  static uint32_t serial = 0;
   return ++serial;
 }
 
@@ -328,8 +328,8 @@ uint32_t CountFieldChanges(const RecordBuffer& buffer) {
   return count;
 }
 
-uint16_t SerialOfStoredValues(const RecordBuffer* buffer) {
-  return buffer && buffer->oldValues ? buffer->oldValues->serial : uint16_t{0};
+uint32_t SerialOfStoredValues(const RecordBuffer* buffer) {
+  return buffer && buffer->oldValues ? buffer->oldValues->serial : 0;
 }
 
 void MarkAllFieldsChanged(RecordBuffer& buffer) {
@@ -352,7 +352,7 @@ void ClearNewRecordMarks(RecordBuffer& buffer) {
 uint32_t GetFieldChangeStamp(const RecordBuffer* buffer, int16_t field) {
   if (!buffer || buffer->content != RecordBuffer::kLoaded) return 0;
   const bool hasSlot = field > 0 && field <= std::ssize(buffer->slots);
-  return uint32_t{buffer->serial} << 16 | (hasSlot ? buffer->slots[field - 1].changeCount : 0);
+  return buffer->serial << 16 | (hasSlot ? buffer->slots[field - 1].changeCount : 0);
 }
 
 Subrecords* GetSubrecordOfField(TableDefinition definition, RecordBuffer* buffer, int16_t field) {

@@ -48,7 +48,7 @@ struct RecordBuffer {
   int32_t prefetchRow = 0;  // of a prefetched one
 
   // Of every buffer that is made or read. Views compare it to notice that another record came.
-  uint16_t serial = 0;
+  uint32_t serial = 0;
   bool isNew = false;          // never saved
   int32_t reservedNumber = 0;  // the server keeps it for this new record
 
@@ -59,7 +59,7 @@ struct RecordBuffer {
   std::unique_ptr<RecordBuffer> oldValues;  // before the first change; null: there was none
 };
 
-uint16_t NextRecordBufferSerial();
+uint32_t NextRecordBufferSerial();
 
 // Where a definition is asked for, none means: take the buffer's own types for granted.
 
@@ -89,7 +89,7 @@ bool IsRecordBufferModified(const RecordBuffer& buffer);
 // Another number: a field was set since, or a subrecord came or went.
 uint32_t CountFieldChanges(const RecordBuffer& buffer);
 uint32_t CountSlotChanges(const FieldSlot& slot);           // of one field alone
-uint16_t SerialOfStoredValues(const RecordBuffer* buffer);  // 0: it has none beside its own
+uint32_t SerialOfStoredValues(const RecordBuffer* buffer);  // 0: it has none beside its own
 void MarkAllFieldsChanged(RecordBuffer& buffer);
 void ClearFormChangeBits(RecordBuffer& buffer);
 void ClearNewRecordMarks(RecordBuffer& buffer);  // of a subrecord that has been entered

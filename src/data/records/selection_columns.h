@@ -32,7 +32,7 @@ class SelectionColumns {
   // Of one table. One buffer serves for all records.
   struct StandIn {
     TableState& state;
-    std::optional<uint16_t> serial;  // of the buffer
+    std::optional<uint32_t> serial;  // of the buffer
     RecordBuffer& Buffer();
   };
 

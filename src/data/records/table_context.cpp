@@ -97,9 +97,9 @@ Counted<VDBTableContext> VDBTableContext::Make(TableDefinition definition) {
   return Counted<VDBTableContext>(new VDBTableContext_SubTable(definition));
 }
 
-uint16_t GetContextRecordSerial(VDBTableContext& context) {
+uint32_t GetContextRecordSerial(VDBTableContext& context) {
   const RecordBuffer* buffer = context.GetRecordBuffer();
-  return buffer ? buffer->serial : uint16_t{0};
+  return buffer ? buffer->serial : 0;
 }
 
 // The selection of a table

@@ -122,6 +122,6 @@ class VDBTableContext_SubTable final : public VDBTableContext {
 };
 
 // Another number: another record came. 0: there is none.
-uint16_t GetContextRecordSerial(VDBTableContext& context);
+uint32_t GetContextRecordSerial(VDBTableContext& context);
 
 }  // namespace zv

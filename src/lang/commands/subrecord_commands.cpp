@@ -83,7 +83,7 @@ bool ForEach(const CommandParams& params, const SubtableArgument& subtable, cons
   const Formula formula(stream.get());
   const TableDefinition owner = subtable.place.owner->definition;
   const RecordBuffer* const record = GetCurrentRecordBuffer(owner);
-  const uint16_t serial = record->serial;
+  const uint32_t serial = record->serial;
   for (RecordBuffer* subrecord : walked) {
     const Subrecords* subrecords = GetSubrecordsAt(subtable.place);
     const RecordBuffer* now = GetCurrentRecordBuffer(owner);

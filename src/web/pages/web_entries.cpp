@@ -30,7 +30,7 @@ void WebEntries::ForgetOldPages() {
 
 // --- Entries ---
 
-void WebEntries::Enter(const WebEntryPlace& place, uint16_t record, WebInputValues values) {
+void WebEntries::Enter(const WebEntryPlace& place, uint32_t record, WebInputValues values) {
   if (std::exchange(fRecord, record) != record) fEntered = {};
   fEntered.Add(place, std::move(values));
 }

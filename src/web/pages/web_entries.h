@@ -38,7 +38,7 @@ class WebEntries {
   // --- Into the record that the form shows, taken or not ---
 
   // `record` is the serial of its buffer. With another one all begins anew.
-  void Enter(const WebEntryPlace& place, uint16_t record, WebInputValues values);
+  void Enter(const WebEntryPlace& place, uint32_t record, WebInputValues values);
   bool HaveEnteredAt(const WebEntryPlace& place) const { return fEntered.place == place; }
 
   // --- What a form couldn't take: the connection to the database was lost, the session had ended,
@@ -62,7 +62,7 @@ class WebEntries {
 
   std::map<int32_t, WebSentPage> fPages;  // the last ones
   Entry fEntered, fWaiting;
-  uint16_t fRecord = 0;
+  uint32_t fRecord = 0;
 };
 
 }  // namespace zv

@@ -335,7 +335,7 @@ TEST(RecordBufferTest, ValuesBeforeTheFirstChange) {
   Set(table.definition, *buffer, 2, Alpha("Lima"));
   Set(table.definition, *buffer, 2, Alpha("Quito"));
   EXPECT_NE(GetFieldChangeStamp(buffer.get(), 2), stamp);
-  EXPECT_EQ(GetFieldChangeStamp(buffer.get(), 1), uint32_t{buffer->serial} << 16);
+  EXPECT_EQ(GetFieldChangeStamp(buffer.get(), 1), buffer->serial << 16);
   TypedValue old;
   GetOldFieldValue(table.definition, buffer.get(), 2, old);
   EXPECT_EQ(Show(old), "alpha Rio");

@@ -20,7 +20,7 @@ TEST_F(TableContextTest, WalksASelection) {
   EXPECT_EQ(firms->GetPosition(), 0);
   EXPECT_FALSE(firms->HasPrevious());
   EXPECT_TRUE(firms->HasNext());
-  const uint16_t serial = GetContextRecordSerial(*firms);
+  const uint32_t serial = GetContextRecordSerial(*firms);
   firms->GoToPosition(0);
   EXPECT_EQ(GetContextRecordSerial(*firms), serial) << "it stays loaded";
 

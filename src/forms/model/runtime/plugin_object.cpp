@@ -141,12 +141,12 @@ void VFormObject_Plugin::RunMethodIfAsked(const ZvEvent& answer) {
 // Clicks and keys. A record that the plug-in puts there meanwhile, it has shown itself.
 ZvEvent VFormObject_Plugin::SendInput(const ZvEvent& event) {
   const ObjectGuard guard(this);
-  const uint16_t before = RecordSerial();
+  const uint32_t before = RecordSerial();
   ++fInputDepth;
   const ZvEvent answer = Send(event);
   if (!guard) return answer;
   --fInputDepth;
-  if (const uint16_t now = RecordSerial(); now != before) fSeenRecord = now;
+  if (const uint32_t now = RecordSerial(); now != before) fSeenRecord = now;
   return answer;
 }
 
@@ -274,9 +274,9 @@ void VFormObject_Plugin::OnMoved(const Rect&, const Rect&) {
 
 // --- Records ---
 
-uint16_t VFormObject_Plugin::RecordSerial() const {
+uint32_t VFormObject_Plugin::RecordSerial() const {
   VDBTableContext* records = GetContext().GetTableContext();
-  return records ? GetContextRecordSerial(*records) : uint16_t{0};
+  return records ? GetContextRecordSerial(*records) : 0;
 }
 
 void VFormObject_Plugin::TellOfRecord() {
@@ -296,7 +296,7 @@ bool VFormObject_Plugin::RefreshValue(bool force) {
   bool hasChanged = HasValueChanged(true);
   TellOfRecord();
   if (!guard) return true;
-  if (const uint16_t now = RecordSerial(); now != fSeenRecord) {
+  if (const uint32_t now = RecordSerial(); now != fSeenRecord) {
     fSeenRecord = now;
     hasChanged = fShowsOldRecord = true;
   }

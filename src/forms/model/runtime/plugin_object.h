@@ -77,13 +77,13 @@ class VFormObject_Plugin final : public VFormObject_Control {
   bool SendDescription();
   void Print();
   void UpdateOnScreen();
-  uint16_t RecordSerial() const;
+  uint32_t RecordSerial() const;
 
   const Counted<PluginArea> fArea = MakeCounted<PluginArea>();
   bool fIsReady = false;  // between the first and the last event
   bool fShowsOldRecord = false;
   bool fGrowsOnPaper = false;
-  uint16_t fSeenRecord = 0;  // the serial that the plug-in knows of
+  uint32_t fSeenRecord = 0;  // the serial that the plug-in knows of
   int32_t fInputDepth = 0;   // above 0: what it draws now answers the user
 };
 

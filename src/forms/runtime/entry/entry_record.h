@@ -109,7 +109,7 @@ class EntryRecord {
   bool fIsLent = false;
   int32_t fShown = kNoRecord;
   uint32_t fMade = 0;    // tells new ones apart
-  uint16_t fSerial = 0;  // of its buffer
+  uint32_t fSerial = 0;  // of its buffer
   TableSet fRelatedTables;
   OriginalValues fOriginals;  // when its input began
   EarlierChanges fEarlier;

@@ -39,9 +39,7 @@ void LoadRelatedOnes(int16_t table) {
   LoadRecord(kKeepRecord, table, {.oneToMany = true});
 }
 
-uint16_t SerialOf(const TableState& state) {
-  return state.buffer ? state.buffer->serial : uint16_t{0};
-}
+uint32_t SerialOf(const TableState& state) { return state.buffer ? state.buffer->serial : 0; }
 
 // Records that methods have pushed, by their buffers.
 std::set<uint32_t> ListPushed(const TableState& state) {
@@ -115,7 +113,7 @@ TableSet EntryRecord::TablesBeingEntered() const {
 void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   TableState* state = fEntry.GetDialogContext() ? nullptr : StateOfTable(fEntry.tableNumber);
   if (!state) return Run(fEntry, methods);
-  const uint16_t stored = SerialOfStoredValues(fEntry.GetRecordBuffer());
+  const uint32_t stored = SerialOfStoredValues(fEntry.GetRecordBuffer());
   const int32_t selections = state->selectionChanges;
   const std::set<uint32_t> pushed = ListPushed(*state);
   bool isPopped = false, isStep = false, waits = false;

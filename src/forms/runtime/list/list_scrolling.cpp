@@ -63,8 +63,7 @@ void VFormListContext::FollowHighlightedRecord() {
   const RecordBuffer* buffer = records.GetRecordBuffer();
   if (!buffer || records.GetOwner().owner || fEnteredRow != kNoRow) return;
   const bool isStored = !StateOfTable(records.OwnerTable())->isModified;
-  const uint32_t changes =
-      (CountFieldChanges(*buffer) + (uint32_t{buffer->serial} << 16)) * 2 + isStored;
+  const uint32_t changes = (CountFieldChanges(*buffer) + (buffer->serial << 16)) * 2 + isStored;
   if (std::exchange(fHighlightedChanges, changes) != changes) InvalidateRow(fHighlightedRow);
 }
 
