@@ -82,10 +82,10 @@ TEST_F(ObjectDragTest, ValuesStayOutOfWhatTheUserMayNotChange) {
   Drag("Paid", "Checked");
   EXPECT_FALSE(isChecked());
   Object("Checked").SetEnterable(true);
-  State(kFirms).lockedByOther = true;
+  State(kFirms).lockedByOther = State(kFirms).withoutLock = true;
   Drag("Paid", "Checked");
   EXPECT_FALSE(isChecked());
-  State(kFirms).lockedByOther = false;
+  State(kFirms).lockedByOther = State(kFirms).withoutLock = false;
   Drag("Paid", "Checked");
   EXPECT_TRUE(isChecked());
 }
