@@ -817,6 +817,40 @@ Save record([Firms])
     EXPECT_TRUE(Has(dump, record));
 }
 
+// Though another one was typed in the form.
+TEST_F(RecordButtonsTest, OfAListGoOnWithTheRecordThatTheyHaveMade) {
+  const std::string dump = Work(Run("Show") + R"(
+    click obj "bTry"
+    wait obj "Firm"
+    click obj "Name"
+    type "Zoe"
+    key tab
+    type "3"
+    key tab
+    click obj "bOK"
+    gone obj "Firm"
+    key escape
+    wait "Firms: 1 of 4"
+  )",
+                                {{"show.txt",
+                                  "Select all records([Firms])\n"
+                                  "Modify selection([Firms];1;False;*)\n"},
+                                 {"person.form", kPersonOfFirm},
+                                 {"firms.form", std::string(kRows) + R"(
+button bTry "Try" at 10,22 70x20
+method bTry <<
+Create record([Firms])
+[Firms]ID:=9
+Save record([Firms])
+Add record([People])
+[Firms]Hours:=100
+Save record([Firms])
+>>
+)"}});
+  for (const char* record : {R"((9, "", 100))", R"((3, "Oslo", 3))", R"("Zoe", 3)"})
+    EXPECT_TRUE(Has(dump, record));
+}
+
 // Behind the user's list of firms, which stays as it is.
 TEST_F(RecordButtonsTest, OfAListFollowRelationsToItsRecords) {
   const std::string dump = Work(Run("Show") + R"(

@@ -60,6 +60,12 @@ void NoteOfMethod(TableState& state) {
   gOfMethod->emplace_back(state);
 }
 
+// The server may have another stamp of it by now. Forms ask for that, and nobody has selected others.
+const TableState& WithItsStamp(TableState& state) {
+  RefreshCountsOfSameSelection(state.table);
+  return state;
+}
+
 }  // namespace
 
 void NoteOpenTable(const void* owner, int16_t table, OpenTable what) {
@@ -71,7 +77,7 @@ void ForgetOpenTable(const void* owner) { gOpen->erase(owner); }
 // --- Selections ---
 
 ListSelection::ListSelection(TableState& state)
-    : fTable(state.table), fKnown(state), fIsForRecord(SelectedForRecords().Has(state.table)) {
+    : fTable(state.table), fKnown(WithItsStamp(state)), fIsForRecord(SelectedForRecords().Has(state.table)) {
   if (state.selectionCount > 0) {
     fCopy = NewSelectionName();
     std::ignore = CopyNamedSelection(fCopy, fTable);  // coming back fails, too
@@ -84,7 +90,7 @@ bool ListSelection::IsChanged(const TableState& state) const {
 }
 
 bool ListSelection::IsReplaced(const TableState& state) const {
-  return IsChanged(state) && !SelectedForRecords().Has(fTable);
+  return state.otherSelections != fKnown.otherSelections && !SelectedForRecords().Has(fTable);
 }
 
 void ListSelection::BringBack(TableState& state) {

@@ -6,6 +6,7 @@
 #include "data/records/named_sets.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
+#include "data/records/related_records.h"
 #include "data/records/saved_records.h"
 #include "data/records/selection.h"
 #include "data/records/user_set.h"
@@ -30,7 +31,9 @@ void EndTransaction(RecordState& records) {
   records.inTransaction = records.isMethodTransaction = false;
   gSavedByForms->clear();
   for (const auto& state : records.tables) {
+    const bool isForRecord = SelectedForRecords().Has(state->table);
     if (state->transactionRecordCount > 0) SetSelectionSize(state->table, 0);
+    if (isForRecord) SelectedForRecords().Add(state->table);
     state->userSet->SetTransactionRecords({});
     state->transactionRecordCount = 0;
   }

@@ -306,8 +306,8 @@ TEST_F(NewFirmTest, IsUntouchedWhenItsPeopleWereDeletedAgain) {
 }
 
 TEST_F(NewFirmTest, WhoHasLeftItStays) {
-  for (const auto& [row, other] : {std::pair{0, 3}, {1, 0}}) {
-    ASSERT_TRUE(Rows().OpenRecord(row, true, 1));
+  for (const int other : {3, 0}) {  // the next one stands in the first row then
+    ASSERT_TRUE(Rows().OpenRecord(0, true, 1));
     SetRecordFieldValue(GetTable(kPeople), *State(kPeople).buffer, 3, LongValue(other));
     ClickOn("bOK");
   }
