@@ -817,9 +817,11 @@ Save record([Firms])
     EXPECT_TRUE(Has(dump, record));
 }
 
-// Though another one was typed in the form.
+// Though another one was typed in the form, which may also end the transaction.
 TEST_F(RecordButtonsTest, OfAListGoOnWithTheRecordThatTheyHaveMade) {
-  const std::string dump = Work(Run("Show") + R"(
+  for (const std::string start : {"", "Start transaction\n"}) {
+    const std::string dump =
+        Work(Run("Show") + R"(
     click obj "bTry"
     wait obj "Firm"
     click obj "Name"
@@ -827,19 +829,22 @@ TEST_F(RecordButtonsTest, OfAListGoOnWithTheRecordThatTheyHaveMade) {
     key tab
     type "3"
     key tab
+    )" + (start.empty() ? "" : "click obj \"bEnd\"") +
+                 R"(
     click obj "bOK"
     gone obj "Firm"
     key escape
-    wait "Firms: 1 of 4"
-  )",
-                                {{"show.txt",
-                                  "Select all records([Firms])\n"
-                                  "Modify selection([Firms];1;False;*)\n"},
-                                 {"person.form", kPersonOfFirm},
-                                 {"firms.form", std::string(kRows) + R"(
-button bTry "Try" at 10,22 70x20
-method bTry <<
-Create record([Firms])
+    wait "Firms: )" + (start.empty() ? "1" : "0") +
+                 " of 4\"\n",
+             {{"show.txt",
+               "Select all records([Firms])\n"
+               "Modify selection([Firms];1;False;*)\n"},
+              {"person.form", kPersonOfFirm + std::string("button bEnd \"End\" at 170,150 70x20\n"
+                                                          "method bEnd <<\n"
+                                                          "Validate transaction\n>>\n")},
+              {"firms.form", kRows + std::string("button bTry \"Try\" at 10,22 70x20\n"
+                                                 "method bTry <<\n") +
+                                 start + R"(Create record([Firms])
 [Firms]ID:=9
 Save record([Firms])
 Add record([People])
@@ -847,8 +852,9 @@ Add record([People])
 Save record([Firms])
 >>
 )"}});
-  for (const char* record : {R"((9, "", 100))", R"((3, "Oslo", 3))", R"("Zoe", 3)"})
-    EXPECT_TRUE(Has(dump, record));
+    for (const char* record : {R"((9, "", 100))", R"((3, "Oslo", 3))", R"("Zoe", 3)"})
+      EXPECT_TRUE(Has(dump, record)) << start;
+  }
 }
 
 // Behind the user's list of firms, which stays as it is.

@@ -302,6 +302,7 @@ bool PushCurrentRecord(int16_t table) {
   if (state) copy = CopyCurrentRecord(*state);
   if (!copy) return false;
   copy->changeCount = state->changeCount + 1;
+  copy->buffer->reservedNumber = 0;  // that is the waiting one's
   state->pushed.push_back(std::exchange(static_cast<CurrentRecord&>(*state), *std::move(copy)));
   if (IsStoredRecord(state->record) && !state->withoutLock) {
     MoveLock(req_changesurpousse, *state);

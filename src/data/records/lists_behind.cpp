@@ -140,7 +140,10 @@ ListsBehind::~ListsBehind() {
     TableState* state = StateOfTable(list.selection.Table());
     if (!state) continue;  // the process is ending
     tables.Add(state->table);
-    if (!list.selection.IsReplaced(*state) && state->record != list.record) {
+    // One that was created in a transaction has another number after it, and is there already.
+    const bool wasRenumbered =
+        list.record >= kFirstTransactionRecord && !gRecordHost.Current().inTransaction;
+    if (!list.selection.IsReplaced(*state) && state->record != list.record && !wasRenumbered) {
       if (list.record >= 0)
         LoadRecord(list.record, state->table);  // it was stored with the form
       else if (list.record == kNoRecord)

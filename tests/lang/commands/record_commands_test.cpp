@@ -58,6 +58,8 @@ TEST_F(RecordCommandsTest, GiveEachNewRecordANumberOfItsOwn) {
   // Those that are given up leave their number to the next one.
   Run(begin + "given:=[Firms]ID\n" + begin);
   EXPECT_EQ(Evaluate("[Firms]ID-given"), 0);
+  Run("given:=[Firms]ID\nPush record\nDuplicate record\n" + std::string(number));
+  EXPECT_NE(Evaluate("[Firms]ID-given"), 0);
 }
 
 TEST_F(RecordCommandsTest, ADuplicateLeavesTheOriginalToOthers) {
