@@ -1,6 +1,7 @@
 #include "data/records/entered_record.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 #include <vector>
 
@@ -96,13 +97,13 @@ bool HasChanges(const TableState& state) {
          });
 }
 
-// Also those that a form has left changed.
-void VisitAside(int16_t table, const auto& visit) {
-  VisitEnteredRecordsAside([&](int16_t owner, CurrentRecord& one) {
-    if (owner == table) visit(one);
-  });
-  for (LeftRecord& left : gRecordHost.Current().leftChanged)
-    if (left.table == table) visit(left.record);
+// In the place of the current one. Not loaded: it is gone.
+CurrentRecord WorkOn(TableState& state, CurrentRecord aside, const std::function<void()>& work) {
+  CurrentRecord& inHand = state;
+  std::swap(inHand, aside);
+  work();
+  std::swap(inHand, aside);
+  return aside.isLoaded ? std::move(aside) : CurrentRecord();
 }
 
 void MakeCurrent(TableState& state, Entered& entered) {
@@ -188,7 +189,11 @@ void VisitEnteredRecordsAside(
 
 std::vector<int32_t> ListRecordsAside(int16_t table) {
   std::vector<int32_t> records;
-  VisitAside(table, [&](const CurrentRecord& one) { records.push_back(one.record); });
+  VisitEnteredRecordsAside([&](int16_t owner, const CurrentRecord& one) {
+    if (owner == table) records.push_back(one.record);
+  });
+  for (const LeftRecord& left : gRecordHost.Current().leftChanged)
+    if (left.table == table) records.push_back(left.record.record);
   return records;
 }
 
@@ -208,15 +213,15 @@ void ForgetRecordAside(int32_t record, int16_t table) {
 }
 
 void ForEachRecordAside(TableState& state, const std::function<void()>& work) {
-  CurrentRecord& inHand = state;
-  VisitAside(state.table, [&](CurrentRecord& aside) {
-    CurrentRecord current = std::exchange(inHand, std::exchange(aside, {}));
-    work();
-    if (inHand.isLoaded) aside = std::move(inHand);
-    inHand = std::move(current);
-  });
-  std::erase_if(gRecordHost.Current().leftChanged,
-                [](const LeftRecord& left) { return !left.record.isLoaded; });
+  for (size_t i = 0; i < gEntered->size(); ++i)  // the work may run methods that enter others
+    if ((*gEntered)[i].table == state.table && (*gEntered)[i].aside.isLoaded)
+      (*gEntered)[i].aside = WorkOn(state, std::exchange((*gEntered)[i].aside, {}), work);
+  std::vector<LeftRecord> left = std::exchange(gRecordHost.Current().leftChanged, {});
+  for (LeftRecord& one : left)
+    if (one.table == state.table) one.record = WorkOn(state, std::move(one.record), work);
+  std::erase_if(left, [](const LeftRecord& one) { return !one.record.isLoaded; });
+  std::ranges::move(gRecordHost.Current().leftChanged, std::back_inserter(left));
+  gRecordHost.Current().leftChanged = std::move(left);
   ResetSubtableCaches(GetTable(state.table));
 }
 
