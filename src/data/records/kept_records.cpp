@@ -119,13 +119,24 @@ void BringBackSelection(const KeptSelection& kept) {
   if (!kept.copy.empty()) std::ignore = ClearNamedSelection(kept.copy);
 }
 
-// The method may have saved the same record. If it has deleted that, saving it will say so.
+bool HasCurrentSubrecord(const RecordBuffer& buffer) {
+  return std::ranges::any_of(buffer.slots, [](const FieldSlot& slot) {
+    return slot.subrecords && slot.subrecords->current;
+  });
+}
+
+// The method may have saved the same record. If it has deleted that, saving it will say so. A form
+// may be open for a subrecord, which stays then unless the record is another one by now.
 void ReadAgain(TableState& state) {
   if (state.isModified || state.record < 0) return;
   CurrentRecord before = std::exchange(static_cast<CurrentRecord&>(state), {});
   state.changeCount = before.changeCount;
   LoadRecord(before.record, state.table);
-  if (!state.isLoaded) static_cast<CurrentRecord&>(state) = std::move(before);
+  if (!state.isLoaded)
+    static_cast<CurrentRecord&>(state) = std::move(before);
+  else if (HasCurrentSubrecord(*before.buffer) &&
+           HaveSameValues(GetTable(state.table), *before.buffer, *state.buffer))
+    state.buffer = std::move(before.buffer);
 }
 
 // Where a method has loaded others.

@@ -395,11 +395,11 @@ void DeleteSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t f
 }
 
 void ReplaceSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
-                      const RecordBuffer* edited, std::unique_ptr<RecordBuffer> saved) {
+                      std::unique_ptr<RecordBuffer> saved) {
   Subrecords* subrecords = GetSubrecordOfField(definition, &buffer, field);
-  if (!saved || !edited || !subrecords || subrecords->current != edited) return;
-  const auto found = std::find_if(subrecords->all.begin(), subrecords->all.end(),
-                                  [&](const auto& one) { return one.get() == edited; });
+  const RecordBuffer* edited = subrecords ? subrecords->current : nullptr;
+  if (!saved || !edited || OriginOf(*edited) != OriginOf(*saved)) return;
+  const auto found = std::ranges::find(subrecords->all, edited, &std::unique_ptr<RecordBuffer>::get);
   // A method may have saved the record with these changes.
   if (!HaveSameValues(definition.Subtable(field), **found, *saved)) BeginRecordChange(definition);
   std::replace(subrecords->selection.begin(), subrecords->selection.end(), found->get(),
@@ -416,6 +416,7 @@ std::unique_ptr<RecordBuffer> CopyRecordBuffer(TableDefinition definition,
   copy->record = buffer.record;
   copy->prefetchRow = buffer.prefetchRow;
   copy->serial = NextRecordBufferSerial();
+  copy->origin = OriginOf(buffer);
   copy->isNew = buffer.isNew;
   copy->reservedNumber = buffer.reservedNumber;
   copy->changed = buffer.changed;

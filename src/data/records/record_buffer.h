@@ -49,6 +49,7 @@ struct RecordBuffer {
 
   // Of every buffer that is made or read. Views compare it to notice that another record came.
   uint32_t serial = 0;
+  uint32_t origin = 0;         // of a copy: see OriginOf
   bool isNew = false;          // never saved
   int32_t reservedNumber = 0;  // the server keeps it for this new record
 
@@ -60,6 +61,10 @@ struct RecordBuffer {
 };
 
 uint32_t NextRecordBufferSerial();
+// Tells a subrecord, also when a copy has taken its place meanwhile: the serial of the first buffer.
+inline uint32_t OriginOf(const RecordBuffer& buffer) {
+  return buffer.origin != 0 ? buffer.origin : buffer.serial;
+}
 
 // Where a definition is asked for, none means: take the buffer's own types for granted.
 
@@ -106,9 +111,9 @@ RecordBuffer* AppendSubrecord(TableDefinition definition, RecordBuffer& buffer, 
 void DeleteSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
                      bool clearSelection);
 // Takes back the changes of the current subrecord: `saved`, a copy from before them, takes its
-// place. Does nothing when `edited` is not the current one any more.
+// place. Does nothing when another one is current by now.
 void ReplaceSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
-                      const RecordBuffer* edited, std::unique_ptr<RecordBuffer> saved);
+                      std::unique_ptr<RecordBuffer> saved);
 
 // With the same current subrecords. Null: there is no memory for it.
 enum class CopyDepth {

@@ -40,6 +40,7 @@ void RestoreSubrecordPositions(const RecordBuffer& before, RecordBuffer& buffer)
     const auto place = static_cast<size_t>(found - old->all.begin());
     if (found == old->all.end() || place >= now->all.size()) continue;
     now->current = now->all[place].get();
+    now->current->origin = OriginOf(*old->current);
     RestoreSubrecordPositions(*old->current, *now->current);
   }
 }

@@ -241,8 +241,9 @@ void EnterSubrecord(const CommandParams& params, bool isNew) {
     SetCurrentSubrecord(place,
                         AppendSubrecord(owner, record, place.field, NewRecordBuffer(definition)));
   }
-  RecordBuffer* entered = subtable.subrecords->current;
+  const RecordBuffer* entered = subtable.subrecords->current;
   if (!entered) return;
+  const uint32_t origin = OriginOf(*entered);
   std::unique_ptr<RecordBuffer> before = isNew ? nullptr : CopyRecordBuffer(definition, *entered);
   bool isDeletion = false;
   const bool isAccepted = RunRecordEntry(
@@ -252,12 +253,12 @@ void EnterSubrecord(const CommandParams& params, bool isNew) {
 
   // Methods of the form may have loaded another record, or deleted this one.
   const Subrecords* subrecords = GetSubrecordsAt(place);
-  if (!subrecords || subrecords->current != entered) return;
+  if (!subrecords || !subrecords->current || OriginOf(*subrecords->current) != origin) return;
   RecordBuffer& record = *GetCurrentRecordBuffer(owner);
   if (isNew ? !isAccepted : isDeletion)
     DeleteSubrecord(owner, record, place.field, false);
   else if (!isAccepted)
-    ReplaceSubrecord(owner, record, place.field, entered, std::move(before));
+    ReplaceSubrecord(owner, record, place.field, std::move(before));
   if (isAccepted || (isDeletion && !isNew)) BeginRecordChange(owner);
   ++place.Settings().listChangeCount;
   ++place.Settings().currentChangeCount;

@@ -1,6 +1,10 @@
 // Subrecords that a method lets the user enter in a form.
 #include "lang/commands/subrecord_commands.h"
+
+#include "data/records/kept_records.h"
+#include "data/records/record_save.h"
 #include "tests/forms/runtime/database_forms.h"
+#include "tests/lang/values/test_values.h"
 
 namespace zv {
 namespace {
@@ -28,7 +32,7 @@ class SubrecordFormsTest : public DatabaseFormsTest {
   static constexpr Point kDelete{65, 20}, kCancel{95, 20}, kOK{95, 100};
 
   void SetUp() override {
-    Serve(kDatabase, {{"entry.form", kForm}, {"firms.csv", "ID\n1\n"}});
+    Serve(kDatabase, {{"entry.form", kForm}, {"firms.csv", "ID\n1\n2\n"}});
     InstallSubrecordCommands();
     GetTable(kFirms).Subtable(kBranches)->forms = GetTable(kPeople)->forms;
     SelectAllRecords(kFirms);
@@ -53,6 +57,36 @@ TEST_F(SubrecordFormsTest, StayWhenTheUserAcceptsThem) {
   EXPECT_EQ(After("Modify subrecord([Firms]Branches;\"Entry\")"), Answer(1, 0));
   UiClick(window, kDelete);
   EXPECT_EQ(After("Modify subrecord([Firms]Branches;\"Entry\")"), Answer(0, 0));
+}
+
+// The debugger, say, or a method beside the form.
+TEST_F(SubrecordFormsTest, AreGivenUpAlsoWhenSomethingHasLoadedAnotherFirmMeanwhile) {
+  const TableDefinition firms = GetTable(kFirms), branches = firms.Subtable(kBranches);
+  const auto current = [&] {
+    return GetSubrecordOfField(firms, State(kFirms).buffer.get(), kBranches)->current;
+  };
+  const auto name = [&](const char* text) {
+    SetRecordFieldValue(branches, *current(), 1, AlphaValue(text));
+  };
+  AppendSubrecord(firms, *State(kFirms).buffer, kBranches, NewRecordBuffer(branches));
+  name("Rio");
+  State(kFirms).isModified = true;
+  for (const bool isStored : {false, true}) {
+    if (isStored) {
+      ASSERT_TRUE(SaveCurrentRecord(kFirms));
+    }
+    std::unique_ptr<RecordBuffer> before = CopyRecordBuffer(branches, *current());
+    {
+      const KeptRecords form;
+      LoadRecord(1, kFirms);
+    }
+    ASSERT_TRUE(current()) << isStored;
+    name("typed");
+    ReplaceSubrecord(firms, *State(kFirms).buffer, kBranches, std::move(before));
+    TypedValue value;
+    GetRecordFieldValue(branches, current(), 1, value);
+    EXPECT_EQ(PView(value.alpha), "Rio") << isStored;
+  }
 }
 
 }  // namespace

@@ -54,8 +54,7 @@ void sousrec::RestoreSavedSubrecord() {
   const SubtablePlace place = GetTableContext()->GetOwner();
   std::unique_ptr<RecordBuffer> saved = std::move(fSavedCopy);
   if (RecordBuffer* owner = place.owner ? GetCurrentRecordBuffer(place.owner->definition) : nullptr)
-    ReplaceSubrecord(place.owner->definition, *owner, place.field, fEditedSubrecord,
-                     std::move(saved));
+    ReplaceSubrecord(place.owner->definition, *owner, place.field, std::move(saved));
 }
 
 void sousrec::NormaliseMarkers(ListMarkers& markers) const {
@@ -87,7 +86,6 @@ bool sousrec::LoadRowRecord(int32_t row, bool modify) {
   if (!records.GetOwner().owner) return !DropRecordThatIsGone(records.OwnerTable());
   RecordBuffer& subrecord = *records.GetRecordBuffer();
   ClearNewRecordMarks(subrecord);
-  fEditedSubrecord = &subrecord;
   fSavedCopy = CopyRecordBuffer(GetTable(), subrecord);
   return HasSavedSubrecord();
 }

@@ -31,8 +31,7 @@ class sousrec final : public VFormListContext {
   void UseDetailForm();
 
   VFormObject& fObject;
-  const RecordBuffer* fEditedSubrecord = nullptr;  // only to be compared: it may be gone
-  std::unique_ptr<RecordBuffer> fSavedCopy;        // of it
+  std::unique_ptr<RecordBuffer> fSavedCopy;  // of the subrecord that is entered
 };
 
 // Null: there is nothing to show, or the user may not see it.
