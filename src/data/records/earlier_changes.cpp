@@ -60,9 +60,12 @@ void EarlierChanges::Note() {
   fCurrent.clear();
   for (const auto& state : gRecordHost.Current().tables) {
     fCurrent.push_back(state->record);
-    if (!IsChanged(*state)) continue;
+    // A form around may be entering a subrecord, which only a copy can bring back.
+    const bool hasSubrecord =
+        state->isLoaded && state->buffer && HasCurrentSubrecord(*state->buffer);
+    if (!IsChanged(*state) && !hasSubrecord) continue;
     RecordBuffer& buffer = *state->buffer;
-    if (!buffer.oldValues)  // only subrecords were changed
+    if (!buffer.oldValues)  // at most subrecords were changed
       buffer.oldValues = CopyRecordBuffer(GetTable(state->table), buffer, CopyDepth::kValues);
     std::optional<CurrentRecord> copy = CopyCurrentRecord(*state);
     if (copy) TakeChangeCounts(buffer, *copy->buffer);

@@ -119,12 +119,6 @@ void BringBackSelection(const KeptSelection& kept) {
   if (!kept.copy.empty()) std::ignore = ClearNamedSelection(kept.copy);
 }
 
-bool HasCurrentSubrecord(const RecordBuffer& buffer) {
-  return std::ranges::any_of(buffer.slots, [](const FieldSlot& slot) {
-    return slot.subrecords && slot.subrecords->current;
-  });
-}
-
 // The method may have saved the same record. If it has deleted that, saving it will say so. A form
 // may be open for a subrecord, which stays then unless the record is another one by now.
 void ReadAgain(TableState& state) {

@@ -363,6 +363,12 @@ Subrecords* GetSubrecordOfField(TableDefinition definition, RecordBuffer* buffer
   return slot.subrecords.get();
 }
 
+bool HasCurrentSubrecord(const RecordBuffer& buffer) {
+  return std::ranges::any_of(buffer.slots, [](const FieldSlot& slot) {
+    return slot.subrecords && slot.subrecords->current;
+  });
+}
+
 RecordBuffer* AppendSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
                               std::unique_ptr<RecordBuffer> subrecord) {
   Subrecords* subrecords = GetSubrecordOfField(definition, &buffer, field);
@@ -399,7 +405,8 @@ void ReplaceSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t 
   Subrecords* subrecords = GetSubrecordOfField(definition, &buffer, field);
   const RecordBuffer* edited = subrecords ? subrecords->current : nullptr;
   if (!saved || !edited || OriginOf(*edited) != OriginOf(*saved)) return;
-  const auto found = std::ranges::find(subrecords->all, edited, &std::unique_ptr<RecordBuffer>::get);
+  const auto found =
+      std::ranges::find(subrecords->all, edited, &std::unique_ptr<RecordBuffer>::get);
   // A method may have saved the record with these changes.
   if (!HaveSameValues(definition.Subtable(field), **found, *saved)) BeginRecordChange(definition);
   std::replace(subrecords->selection.begin(), subrecords->selection.end(), found->get(),

@@ -61,7 +61,8 @@ struct RecordBuffer {
 };
 
 uint32_t NextRecordBufferSerial();
-// Tells a subrecord, also when a copy has taken its place meanwhile: the serial of the first buffer.
+// Tells a subrecord, also when a copy has taken its place meanwhile: the serial of the first
+// buffer.
 inline uint32_t OriginOf(const RecordBuffer& buffer) {
   return buffer.origin != 0 ? buffer.origin : buffer.serial;
 }
@@ -104,6 +105,7 @@ uint32_t GetFieldChangeStamp(const RecordBuffer* buffer, int16_t field);
 // Subtables. Null: the field is no subtable. Good until the record is unloaded or the field gone.
 // Those who change the lists raise the counts of FieldSettings.
 Subrecords* GetSubrecordOfField(TableDefinition definition, RecordBuffer* buffer, int16_t field);
+bool HasCurrentSubrecord(const RecordBuffer& buffer);  // of any field
 // Behind all others, selects it too and makes it the current one.
 RecordBuffer* AppendSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
                               std::unique_ptr<RecordBuffer> subrecord);

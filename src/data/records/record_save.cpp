@@ -30,18 +30,31 @@ void MarkAsSaved(RecordBuffer& buffer) {
   }
 }
 
+// Null: nobody can tell which one it is.
+RecordBuffer* FindCurrentAgain(const Subrecords& old, const Subrecords& now) {
+  const uint32_t origin = OriginOf(*old.current);
+  const auto copy =
+      std::ranges::find(now.all, origin, [](const auto& one) { return OriginOf(*one); });
+  if (copy != now.all.end()) return copy->get();
+  // Those from the server are in the same places, unless some were deleted. New ones are behind.
+  const auto isStored = [](const auto& one) { return !one->isNew; };
+  const bool areSame =
+      old.deleted.empty() && std::ranges::count_if(old.all, isStored) == std::ssize(now.all);
+  const auto place = std::ranges::find(old.all, old.current, &std::unique_ptr<RecordBuffer>::get) -
+                     old.all.begin();
+  return areSame && place < std::ssize(now.all) ? now.all[static_cast<size_t>(place)].get()
+                                                : nullptr;
+}
+
 void RestoreSubrecordPositions(const RecordBuffer& before, RecordBuffer& buffer) {
   for (size_t i = 0; i < std::min(before.slots.size(), buffer.slots.size()); ++i) {
     const Subrecords* old = before.slots[i].subrecords.get();
     Subrecords* now = buffer.slots[i].subrecords.get();
-    if (!old || !now) continue;
-    const auto found = std::find_if(old->all.begin(), old->all.end(),
-                                    [&](const auto& one) { return one.get() == old->current; });
-    const auto place = static_cast<size_t>(found - old->all.begin());
-    if (found == old->all.end() || place >= now->all.size()) continue;
-    now->current = now->all[place].get();
-    now->current->origin = OriginOf(*old->current);
-    RestoreSubrecordPositions(*old->current, *now->current);
+    RecordBuffer* again = old && old->current && now ? FindCurrentAgain(*old, *now) : nullptr;
+    if (!again) continue;
+    now->current = again;
+    again->origin = OriginOf(*old->current);
+    RestoreSubrecordPositions(*old->current, *again);
   }
 }
 
@@ -95,9 +108,7 @@ bool SaveRecordToServer(TableState& state) {
 
 bool HasRecord(const TableState* state) { return state && state->isLoaded && state->buffer; }
 
-bool IsHeldByOther(const TableState& state) {
-  return state.isModified && state.lockedByOther;
-}
+bool IsHeldByOther(const TableState& state) { return state.isModified && state.lockedByOther; }
 
 bool SaveLoadedRecord(TableState& state) {
   return state.record == kNewRecord ? SaveCurrentRecord(state.table) : UpdateRecord(state.table);

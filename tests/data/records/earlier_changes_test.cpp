@@ -42,6 +42,40 @@ TEST_F(EarlierChangesTest, WhatCantBeReadAgainIsNotSavedEither) {
   EXPECT_FALSE(State(kFirms).withoutLock) << "its lock was given back";
 }
 
+// A form may be open for the subrecord, and its Cancel must not take another one back.
+TEST_F(EarlierChangesTest, ASubrecordIsNeverTakenForItsNeighbour) {
+  constexpr int16_t kPhones = 4;
+  const TableDefinition people = GetTable(kPeople), phones = people.Subtable(kPhones);
+  const auto subrecords = [&] {
+    return GetSubrecordOfField(people, State(kPeople).buffer.get(), kPhones);
+  };
+  const auto current = [&]() -> std::string {
+    TypedValue kind;
+    if (!subrecords()->current) return "none";
+    GetRecordFieldValue(phones, subrecords()->current, 1, kind);
+    return std::string(PView(kind.alpha));
+  };
+  LoadRecord(0, kPeople);
+  for (const char* kind : {"home", "work", "boat"}) {
+    RecordBuffer& buffer = *State(kPeople).buffer;
+    RecordBuffer* phone = AppendSubrecord(people, buffer, kPhones, NewRecordBuffer(phones));
+    SetRecordFieldValue(phones, *phone, 1, Alpha(kind));
+  }
+  ASSERT_TRUE(UpdateRecord(kPeople));
+  for (const bool isNoted : {true, false}) {
+    subrecords()->current = subrecords()->all[1].get();
+    EarlierChanges earlier;
+    if (isNoted) earlier.Note();
+    subrecords()->current = subrecords()->all[0].get();
+    DeleteSubrecord(people, *State(kPeople).buffer, kPhones, false);
+    subrecords()->current = subrecords()->all[0].get();
+    EXPECT_EQ(current(), "work");
+    earlier.BringBack(kPeople);
+    EXPECT_EQ(subrecords()->all.size(), 3u);
+    EXPECT_EQ(current(), isNoted ? "work" : "none");
+  }
+}
+
 TEST_F(EarlierChangesTest, ALostServerIsNotReportedAgain) {
   LoadRecord(0, kFirms);
   SetAlpha(kFirms, 2, "Wrong");
