@@ -213,9 +213,11 @@ void ForgetRecordAside(int32_t record, int16_t table) {
 }
 
 void ForEachRecordAside(TableState& state, const std::function<void()>& work) {
-  for (size_t i = 0; i < gEntered->size(); ++i)  // the work may run methods that enter others
-    if ((*gEntered)[i].table == state.table && (*gEntered)[i].aside.isLoaded)
-      (*gEntered)[i].aside = WorkOn(state, std::exchange((*gEntered)[i].aside, {}), work);
+  for (size_t i = 0; i < gEntered->size(); ++i) {  // the work may run methods that enter others
+    if ((*gEntered)[i].table != state.table || !(*gEntered)[i].aside.isLoaded) continue;
+    CurrentRecord aside = WorkOn(state, std::exchange((*gEntered)[i].aside, {}), work);
+    if (aside.isLoaded) (*gEntered)[i].aside = std::move(aside);  // else it may be there already
+  }
   std::vector<LeftRecord> left = std::exchange(gRecordHost.Current().leftChanged, {});
   for (LeftRecord& one : left)
     if (one.table == state.table) one.record = WorkOn(state, std::move(one.record), work);

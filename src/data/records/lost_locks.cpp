@@ -49,7 +49,7 @@ void NoteLostLocks(int16_t table) {
 }
 
 void LockAgain(TableState& state) {
-  if (!state.buffer) return;
+  if (!state.buffer || state.isReadOnly) return;  // it may be shown only, and come back later
   auto lost = gLost->extract(state.buffer->serial);
   if (lost.empty() || state.withoutLock || state.record < 0) return;
   RecordBuffer* stored = lost.mapped().get();
@@ -73,8 +73,14 @@ void GiveNewSerial(RecordBuffer& waiting) {
   gLost->insert(std::move(lost));
 }
 
-void ForgetLostLock(const CurrentRecord& current) {
-  if (current.buffer) gLost->erase(current.buffer->serial);
+void ForgetLostLock(const CurrentRecord& unloaded) {
+  if (!IsLockLost(unloaded)) return;
+  const uint32_t serial = unloaded.buffer->serial;
+  bool hasCopy = false;
+  ForEachWaitingRecord([&](int16_t, const CurrentRecord& waiting) {
+    hasCopy |= waiting.buffer && waiting.buffer->serial == serial;
+  });
+  if (!hasCopy) gLost->erase(serial);
 }
 
 void LendCurrentRecord(TableState& state) {

@@ -419,7 +419,8 @@ TEST_F(CurrentRecordTest, AChangedRecordWhoseLockIsLostIsSavedOnceItIsFreeOrNeve
   }
 }
 
-// A method of the form has gone to another record, and unlocks all others.
+// A method of the form has gone to another record, and unlocks all others. A subform may show the
+// record meanwhile.
 TEST_F(CurrentRecordTest, AnEnteredRecordThatWasUnlockedIsLockedWhenTheFormHasItBack) {
   TableSet entered;
   entered.Add(kFirms);
@@ -430,6 +431,10 @@ TEST_F(CurrentRecordTest, AnEnteredRecordThatWasUnlockedIsLockedWhenTheFormHasIt
     LoadRecord(1, kFirms);
     std::ignore = sendxrequest(req_UnlockRecords, BytesOf(AddressOf(1, kFirms)));
     NoteLostLocks(kFirms);
+    State(kFirms).isReadOnly = true;
+    LoadRecord(0, kFirms);
+    LoadRecord(1, kFirms);
+    State(kFirms).isReadOnly = false;
   }
   OtherClient other;
   other.Do([] {
@@ -458,6 +463,26 @@ TEST_F(CurrentRecordTest, ARecordThatMethodsHaveUnlockedBesideAFormIsLeftToOther
       UnloadCurrentRecord(kFirms);
     });
   }
+  EXPECT_EQ(Text(kFirms, 2), "typed");
+  EXPECT_FALSE(UpdateRecord(kFirms));
+}
+
+// A click in a list has changed it, and lets others have it until the method saves it.
+TEST_F(CurrentRecordTest, ARecordThatIsLentStaysWithOthersWhateverIsLoadedBesideIt) {
+  OtherClient other;
+  LoadRecord(0, kFirms);
+  SetAlpha(kFirms, 2, "typed");
+  LendCurrentRecord(State(kFirms));
+  {
+    const KeptRecords form;
+    LoadRecord(1, kFirms);
+  }
+  other.Do([] {
+    LoadRecord(0, kFirms);
+    SetAlpha(kFirms, 2, "by another");
+    EXPECT_TRUE(UpdateRecord(kFirms));
+    UnloadCurrentRecord(kFirms);
+  });
   EXPECT_EQ(Text(kFirms, 2), "typed");
   EXPECT_FALSE(UpdateRecord(kFirms));
 }

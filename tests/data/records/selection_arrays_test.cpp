@@ -149,6 +149,26 @@ TEST_F(SelectionArraysTest, ARecordSetAsideHasWhatWasWritten) {
   EXPECT_EQ(Text(kFirms, 1), "22");
 }
 
+// The user is told, and may try to save it.
+TEST_F(SelectionArraysTest, ARecordSetAsideStaysWhenItCantBeRead) {
+  TableSet tables;
+  tables.Add(kFirms);
+  LoadRecord(1, kFirms);
+  {
+    const EnteredRecords form(tables);
+    SetAlpha(kFirms, 2, "typed");
+    LoadRecord(0, kFirms);
+    fServer.Refuse("2 -10605");
+    ACVCritArray firms(kFirms);
+    firms.AddValueEntry(Numbers({21, 22, 23}), 0, 1);
+    EXPECT_TRUE(firms.ArraysToSelection(true));
+    EXPECT_FALSE(gReports.empty());
+    fServer.Refuse("");
+  }
+  EXPECT_EQ(Text(kFirms, 2), "typed");
+  EXPECT_TRUE(IsOurs(State(kFirms)));
+}
+
 // The form stores them with its own one.
 TEST_F(SelectionArraysTest, RecordsLeftChangedHaveWhatWasWrittenUnlessTheyAreDeleted) {
   LoadRecord(1, kFirms);
