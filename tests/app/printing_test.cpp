@@ -753,6 +753,28 @@ End if
   for (const char* firm : {"Firm 001", "Firm 003", "Firm 004"}) EXPECT_EQ(Count(text, firm), 1);
 }
 
+TEST_F(ProgramPrints, EachRecordThoughItsMethodFollowsRelationsAndBack) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/data/companies.csv")
+      << "ID,Name\n1,Firm 001\n2,Firm 002\n3,Firm 003\n";
+  std::ofstream(TestHomeFolder() + "/forms/follows.form") << R"(form "Follows"
+page portrait
+size auto 0 0
+markers header 20 detail 40 break 40 footer 40
+field Name at 0,22 200x16
+method <<
+If (Form event=23)
+Relate many([Companies])
+Relate one([People]Company)
+End if
+>>
+)";
+  database += "\nform 1 \"Follows\" paper from forms/follows.form\n";
+  const std::string text = PrintedList(ServerProcess(database), "Companies", "Follows");
+  for (const char* firm : {"Firm 001", "Firm 002", "Firm 003"})
+    EXPECT_EQ(Count(text, firm), 1) << text;
+}
+
 TEST_F(ProgramPrints, ALetterToEachFirmWithItsTotal) {
   ExpectCleanRun(SampleServer(), R"(wait "Companies"
 click "Tables" 90 64

@@ -60,7 +60,8 @@ void NoteOfMethod(TableState& state) {
   gOfMethod->emplace_back(state);
 }
 
-// The server may have another stamp of it by now. Forms ask for that, and nobody has selected others.
+// The server may have another stamp of it by now. Forms ask for that, and nobody has selected
+// others.
 const TableState& WithItsStamp(TableState& state) {
   RefreshCountsOfSameSelection(state.table);
   return state;
@@ -72,12 +73,26 @@ void NoteOpenTable(const void* owner, int16_t table, OpenTable what) {
   gOpen->insert_or_assign(owner, Open{table, what});
 }
 
-void ForgetOpenTable(const void* owner) { gOpen->erase(owner); }
+// What methods have selected for a list in front of the user's record was for that record.
+void ForgetOpenTable(const void* owner) {
+  const auto closed = gOpen->extract(owner);
+  if (closed.empty() || closed.mapped().what != OpenTable::kList) return;
+  const int16_t table = closed.mapped().table;
+  if (!IsListOpen(table) && gRecordHost.ShowsRecordOfOther(table)) SelectedForRecords().Add(table);
+}
+
+bool IsListOpen(int16_t table) {
+  return std::ranges::any_of(*gOpen, [=](const auto& one) {
+    return one.second.table == table && one.second.what == OpenTable::kList;
+  });
+}
 
 // --- Selections ---
 
 ListSelection::ListSelection(TableState& state)
-    : fTable(state.table), fKnown(WithItsStamp(state)), fIsForRecord(SelectedForRecords().Has(state.table)) {
+    : fTable(state.table),
+      fKnown(WithItsStamp(state)),
+      fIsForRecord(SelectedForRecords().Has(state.table)) {
   if (state.selectionCount > 0) {
     fCopy = NewSelectionName();
     std::ignore = CopyNamedSelection(fCopy, fTable);  // coming back fails, too
@@ -129,6 +144,7 @@ ListsBehind::ListsBehind(int16_t formTable) : fOfMethod(std::exchange(*gOfMethod
 }
 
 ListsBehind::~ListsBehind() {
+  BringBackLists();  // methods that run when the form closes have nobody else for that
   TableSet tables;
   for (const List& list : fLists) {
     const int16_t table = list.selection.Table();

@@ -17,8 +17,9 @@ namespace zv {
 enum class OpenTable : bool { kList, kRecord };
 void NoteOpenTable(const void* owner, int16_t table, OpenTable what);
 void ForgetOpenTable(const void* owner);
+bool IsListOpen(int16_t table);
 
-// A list while it draws: its rows must stay.
+// A list while it draws or prints: its records must stay.
 class ListInUse {
  public:
   explicit ListInUse(int16_t table) { NoteOpenTable(this, table, OpenTable::kRecord); }

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "data/records/drawn_records.h"
+#include "data/records/lists_behind.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"
@@ -166,7 +167,7 @@ void NoteSelectedRecordNumber(int32_t position, int16_t table, int32_t record) {
 
 void NoteOtherSelection(TableState& state, int32_t count) {
   state.selectionCount = std::max(count, 0);
-  if (gRecordHost.ShowsRecordOfOther(state.table)) {
+  if (gRecordHost.ShowsRecordOfOther(state.table) && !IsListOpen(state.table)) {
     SelectedForRecords().Add(state.table);
   } else {
     SelectedForRecords().Remove(state.table);

@@ -166,7 +166,7 @@ void VPrintingFormContext::ApplyShift(const Shift& shift) {
 }
 
 StPrintedTable::StPrintedTable(int16_t table)
-    : fTable(table), fWasMarked(gRecordHost.Current().readOnlyTables.Has(table)) {
+    : fTable(table), fRecords(table), fWasMarked(gRecordHost.Current().readOnlyTables.Has(table)) {
   gRecordHost.Current().readOnlyTables.Add(table);
   SendPeutLoadRec();
 }

@@ -7,6 +7,7 @@
 #include <functional>
 #include <vector>
 
+#include "data/records/lists_behind.h"
 #include "forms/model/runtime/form_context.h"
 
 namespace zv {
@@ -98,6 +99,7 @@ class StPrintedTable {
 
  private:
   const int16_t fTable;
+  const ListInUse fRecords;  // also where its list is open
   bool fWasMarked;
 };
 

@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "data/records/current_record.h"
+#include "data/records/lists_behind.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
@@ -232,6 +233,7 @@ bool saisierec_list::LoadForChild(int32_t record, bool modify) {
   };
   if (!load()) return false;
   RecordEntryExecuteEvent(*this, kEventRecordOpens, {.redraw = false});
+  BringBackLists();
   return state.record == record || load();
 }
 
