@@ -192,6 +192,40 @@ method vCell <<
   EXPECT_NE(run.errors.find("bFail: $sum"), std::string::npos) << run.errors;
 }
 
+// The method behind the form hears nothing of it, and the visitor's own record is stored.
+TEST_F(WebSessionTest, TellsWhatAMethodOfAFormCouldNotStore) {
+  std::ofstream(TestHomeFolder() + "/strict.form") << R"(form "Strict"
+field Name at 20,40 200x20
+button bStore "Store" at 20,80 60x24
+default bOK "OK" at 90,80 60x24 action=accept
+method <<
+If (Form event=1)
+Store(1)
+End if
+>>
+method bStore <<
+Store(3)
+>>
+)";
+  std::ofstream(TestHomeFolder() + "/store.txt")
+      << "Query([People];[People]ID;=;$1)\n[People]ID:=2\nSave record([People])\n";
+  std::ofstream(TestHomeFolder() + "/strict.txt")
+      << "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"Strict\")\n"
+         "Modify record([Companies])\nSend HTML text(\"OK \"+Number to text(OK))\n";
+  std::string text = Sample("method \"Store\" from store.txt\nmethod \"Strict\" from strict.txt\n");
+  text.insert(text.find("\nform 2"), "\nform 1 \"Strict\" none from strict.form");
+  ServerProcess server(text);
+  Serve(server, [&](pid_t) {
+    const WebReply first = Open("/ZvMETHOD/Strict");
+    EXPECT_EQ(Post(fPort, ActionOf(first), "ZvField-1-2=Once&ZvVar.bOK=OK").body, "OK 1");
+    const WebReply page = Post(fPort, ActionOf(Open("/ZvMETHOD/Strict")), "ZvVar.bStore=Store");
+    EXPECT_NE(page.body.find("Another record has this value already"), page.body.npos) << page.body;
+    EXPECT_EQ(Post(fPort, ActionOf(page), "ZvVar.bOK=OK").body, "OK 1");
+  });
+  server.Stop();
+  EXPECT_NE(server.Dump().find("(7, \"Once\""), std::string::npos);
+}
+
 TEST_F(WebSessionTest, AsksWithTitlesOfTheMethod) {
   std::ofstream(TestHomeFolder() + "/titles.txt")
       << "$line:=Character(13)+\"Anna 007\"\nFor ($i;1;3)\n"

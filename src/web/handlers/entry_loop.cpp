@@ -234,6 +234,7 @@ void ActBeside(saisierec& entry, SessionAction action) {
 
 void Act(saisierec& entry, SessionAction action, WebInputValues& left) {
   const auto held = gWebProcess->context;  // methods of the form may wait for the next one
+  entry.methodsFailed = false;             // in this step
   const VWebContext& request = *held;
   VFormListContext* list = ListOf(entry);
   switch (action) {
@@ -295,6 +296,7 @@ bool CloseRecordOver(saisierec& list, saisierec& entry) {
 // An error in a method of the form ends the method. He hears of it at once, as somebody at the
 // program's screen does, and nothing else counts as failed for it.
 void TellMethodError() {
+  if (!CurrentWebSession()) return;
   const std::string error = TakeLanguageError();
   if (!error.empty() && HasServer()) AddToMessage(error);
 }
@@ -374,6 +376,7 @@ void ShowMessageLeft() {
 void InstallWebEntry() {
   gBrowserHost.ShowsForms = [] { return CurrentWebSession() != nullptr; };
   gBrowserHost.RunEntryLoop = WebContextualEntryLoop;
+  gBrowserHost.TellMethodError = TellMethodError;
   gDialogForms.ShowElsewhere = gBrowserHost.ShowsForms;
   gDialogForms.RunElsewhere = RunDialogForVisitor;
   gOpenOnScreen = gDialogHost.Open;

@@ -10,6 +10,8 @@ struct BrowserHost {
   bool (*ShowsForms)() = [] { return false; };
   // In place of the loop that waits for events: it ends when the entry is done.
   void (*RunEntryLoop)(saisierec& entry) = [](saisierec&) {};
+  // Of the error that has just ended a method of a form. Elsewhere the user has seen it already.
+  void (*TellMethodError)() = [] {};
 };
 inline constinit BrowserHost gBrowserHost;
 

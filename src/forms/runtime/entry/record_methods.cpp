@@ -82,7 +82,9 @@ void Run(saisierec& entry, const std::function<void()>& methods) {
   const int16_t earlierError = std::exchange(PendingRuntimeError(), int16_t{0});
   RunWithProgress(entry, methods);
   const bool isTheirs = RecordAbortFlag() && !EndsAllMethods(PendingRuntimeError());
-  if (CurrentStatement() && (earlierError != 0 || isTheirs)) PendingRuntimeError() = earlierError;
+  if (!CurrentStatement() || (earlierError == 0 && !isTheirs)) return;
+  gBrowserHost.TellMethodError();
+  PendingRuntimeError() = earlierError;
 }
 
 // What a method has begun is for methods to end, maybe several records later.
