@@ -899,5 +899,126 @@ Delete selection([People])
   EXPECT_TRUE(Has(dump, R"((3, "RioRioOslo)"));
 }
 
+// Whose own method runs once more when it closes. The next line of the method behind it works on
+// what the user has seen.
+TEST_F(RecordButtonsTest, OfAListThatClosesLeaveItsSelection) {
+  const std::string dump = Work(Run("Show") + R"(
+    wait obj "Name"
+    key escape
+    wait "Firms:"
+  )",
+                                {{"show.txt",
+                                  "Select all records([People])\n"
+                                  "Modify selection([People];1;False;*)\n"
+                                  "Query([Firms];[Firms]ID;=;1)\n"
+                                  "[Firms]Hours:=Records in selection([People])\n"
+                                  "Save record([Firms])\n"},
+                                 {"people.form", std::string(kRows) + R"(
+on +24
+method <<
+If (Form event=24)
+Query([Firms];[Firms]ID;=;3)
+Relate many([Firms])
+End if
+>>
+)"}});
+  EXPECT_TRUE(Has(dump, R"((1, "Rio", 3))"));
+}
+
+// Also in front of a record of the user, to which the method of the list belongs.
+TEST_F(RecordButtonsTest, OfAListSelectOnPurpose) {
+  const std::string dump = Work(R"(
+    click obj "Name" 1 x2
+    wait "Entry for Firms"
+    click obj "bTry"
+    wait obj "bFilter"
+    click obj "Name" 1
+    click obj "bFilter"
+    click obj "bDone"
+    gone obj "bDone"
+    wait obj "bTry"
+    click obj "bOK"
+  )",
+                                {{"firm.form", std::string(kEntry) + R"(
+method bTry <<
+Select all records([People])
+Modify selection([People];1;False;*)
+[Firms]Hours:=10+Records in selection([People])
+>>
+)"},
+                                 {"people.form", std::string(kRows) + R"(
+button bFilter "Filter" at 10,22 70x20
+default bDone "Done" at 90,22 70x20 action=accept
+method bFilter <<
+Relate one([People]Firm)
+Query([People];[People]ID;=;2)
+>>
+)"}});
+  EXPECT_TRUE(Has(dump, R"((1, "Rio", 11))"));
+}
+
+// The list's method hears of each record that opens, and may follow its relations.
+TEST_F(RecordButtonsTest, OfANewRecordLeaveItInTheList) {
+  const std::string dump = Work(R"(
+    key cmd+n
+    wait "Entry for Firms"
+    click obj "Name"
+    type "Bergen"
+    click obj "bOK"
+    click obj "bCancel"
+    wait "Firms: 4 of 4"
+  )",
+                                {{"firms.form", std::string(kRows) + R"(
+on +25
+method <<
+If (Form event=25)
+Relate many([Firms])
+End if
+>>
+)"}});
+  EXPECT_TRUE(Has(dump, "(4, \"Bergen\""));
+}
+
+// A firm that nobody knew is entered from the person's form, and gets another number there.
+TEST_F(RecordButtonsTest, OfALinkedRecordDecideWhichOneItIs) {
+  const std::string number = "click obj \"ID\"\nkey cmd+a\ntype \"9\"\n";
+  for (const std::string& way : {number, number + "click obj \"bTry\"\n"}) {
+    const std::string dump = Work(Run("Show") + R"(
+    wait obj "Firm"
+    click obj "Name"
+    type "Zoe"
+    click obj "Firm"
+    type "99"
+    key tab
+    wait obj "yes"
+    key return
+    wait obj "bTry"
+    )" + way + R"(
+    click obj "Name"
+    type "Nine"
+    click obj "bOK"
+    wait obj "Firm"
+    png linked.png
+    click obj "bOK"
+    gone obj "Firm"
+  )",
+                                  {{"show.txt", "Add record([People])\n"},
+                                   {"person.form", kPersonOfFirm},
+                                   {"firm.form", R"(form "Entry"
+field Name at 10,10 200x22
+field ID at 10,40 60x22 default="#N"
+default bOK "OK" at 90,150 70x20 action=accept
+button bTry "Try" at 170,150 70x20
+method bTry <<
+Save record([Firms])
+Create record([Firms])
+[Firms]ID:=12
+>>
+)"}});
+    const char* linked = way == number ? "\"Zoe\", 9" : "\"Zoe\", 12";
+    EXPECT_TRUE(Has(dump, linked)) << way;
+  }
+}
+
 }  // namespace
 }  // namespace zv

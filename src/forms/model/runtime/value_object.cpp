@@ -33,9 +33,10 @@ bool IsRelatedTo(TableDefinition table, TableDefinition from) {
 }
 
 bool IsRecordLocked(EntryHost& host, TableDefinition table) {
+  const TableState* state = StateOfTable(table->number);
+  if (state && state->isReadOnly && state->withoutLock) return true;  // nobody would store it
   const StructurePrefs* prefs = GetStructurePrefs();
   if (host.IsLocked() && !(prefs && prefs->entersLockedRecords)) return true;
-  const TableState* state = StateOfTable(table->number);
   const TableDefinition own = host.Context().GetTable();
   if (table == own || !state) return false;
   // The form couldn't be saved any more. Rows of its lists have rules of their own.

@@ -64,6 +64,17 @@ bool EnterRecord(const RelatedField& related, const TypedValue& value) {
   return false;
 }
 
+// The user may have given it another key, or a method another record.
+void TakeKey(VFormObject& object, const RelatedField& related) {
+  const VFormObject::FieldInfo info = object.GetFieldInfo();
+  const TableDefinition target = GetTable(related.table);
+  TypedValue before, key;
+  GetRecordFieldValue(info.definition, info.buffer, info.field, before);
+  GetRecordFieldValue(target, GetCurrentRecordBuffer(target), related.field, key);
+  if (info.buffer && !HaveSameValue(before, key))
+    SetRecordFieldValue(info.definition, *info.buffer, info.field, key);
+}
+
 }  // namespace
 
 bool CreateLinkedRecord(VFormObject& object) {
@@ -93,7 +104,9 @@ bool CreateLinkedRecord(VFormObject& object) {
     object.SetEditText(VText());
     return CommitEntryText(object, EntryMessages::kNone);
   }
-  return UserWantsRecord(GetTableName(related.table)) && EnterRecord(related, value);
+  if (!UserWantsRecord(GetTableName(related.table)) || !EnterRecord(related, value)) return false;
+  TakeKey(object, related);
+  return true;
 }
 
 }  // namespace zv

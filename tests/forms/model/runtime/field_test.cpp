@@ -76,6 +76,9 @@ TEST_F(FieldTest, FieldsOfALockedRelatedRecordAreShownOnly) {
   EXPECT_TRUE(Object(0).CanTakeFocus(FocusReason::kClick));
   State(kPeople).lockedByOther = true;
   EXPECT_FALSE(Object(0).CanTakeFocus(FocusReason::kClick));
+  State(kPeople).lockedByOther = false;
+  State(kPeople).isReadOnly = State(kPeople).withoutLock = true;
+  EXPECT_FALSE(Object(0).CanTakeFocus(FocusReason::kClick)) << "nobody would store it";
 }
 
 }  // namespace
