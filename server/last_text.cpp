@@ -5,6 +5,7 @@
 
 #include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
+#include "platform/base/digest.h"
 #include "server/named_lists.h"
 #include "server/resources.h"
 #include "server/store.h"
@@ -12,13 +13,6 @@
 
 namespace zv::server {
 namespace {
-
-// It stands in the database, so it is the same with every build.
-uint64_t DigestOf(std::string_view bytes) {
-  uint64_t digest = 14695981039346656037u;
-  for (const char byte : bytes) digest = (digest ^ uint8_t(byte)) * 1099511628211u;
-  return digest;
-}
 
 constexpr char kSaidByText[] = "said by text";  // lines: a key, "=" and a number for what it said
 

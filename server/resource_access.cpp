@@ -6,6 +6,7 @@
 
 #include "net/protocol/resource_rights.h"
 #include "net/protocol/resource_types.h"
+#include "net/protocol/user_form_records.h"
 #include "platform/base/bytes.h"
 #include "server/logins.h"
 #include "server/named_lists.h"
@@ -66,7 +67,7 @@ bool MayChangePrefs(const Session& session, std::string_view before, std::string
 }
 
 // Beside the structure lie the forms that users make of the designers', and nothing else.
-bool IsOfUserForms(ResType type) { return type == kFormType || type == "FOZU"_4; }
+bool IsOfUserForms(ResType type) { return type == kFormType || type == kUserFormsType; }
 
 // Settings of users lie under their numbers, or below 0; the first one's serve those who have none.
 bool IsNumberOf(const Session& session, int16_t id) {

@@ -9,6 +9,7 @@
 #include <set>
 
 #include "net/protocol/resource_types.h"
+#include "net/protocol/user_form_records.h"
 #include "platform/base/clock.h"
 #include "server/building.h"
 #include "server/compiled_forms.h"
@@ -176,6 +177,7 @@ class Updater {
       FindLostObjects(fBefore.Table(table).name + " form", forms, forms.id);
     }
     if (fKeepsForms) return;
+    FindLostUserForms();
     fBefore.ForEachField([&](int table, const FieldPath& path, const FieldDefinition& field) {
       const FieldDefinition* after = fAfter.Field(table, path);
       if (field.type != kSubtableField || !after || after->type != kSubtableField) return;
@@ -288,6 +290,34 @@ class Updater {
             return TextKey(other.name) == TextKey(entry.name);
           }))
         AddLoss("the " + kind + " \"" + entry.name + "\" isn't in the text");
+  }
+
+  // Users have made them of a form, and they go out of date with it.
+  void FindLostUserForms() {
+    for (const StoredResource& list : fResources.GetFirst(kCustomFile, kUserFormsType, INT16_MAX)) {
+      const std::string form = fResources.DataOf(kFormType, list.id);
+      const int32_t stamp = UserStampOf(form);
+      if (stamp == 0 || fWanted.DataOf(kFormType, list.id) == form) continue;
+      std::string names;
+      for (const UserFormEntry& entry : ReadUserFormDirectory(list.data)) {
+        const auto copy = fResources.Get(kCustomFile, kFormType, entry.id);
+        if (copy && UserStampOf(copy->data) == stamp)
+          names += (names.empty() ? "\"" : ", \"") + std::string(entry.name.View()) + "\"";
+      }
+      if (!names.empty())
+        AddLoss(NameOfForm(list.id) + " is another one in the text, and users have made forms of " +
+                "it: " + names);
+    }
+  }
+
+  std::string NameOfForm(int16_t id) {
+    for (const StoredResource& list :
+         fResources.GetFirst(kStructureFile, kTableFormsType, INT16_MAX))
+      for (const NamedEntry& form : ReadEntries(list.data, kFormList))
+        if (form.id == id)
+          return (fBefore.HasTable(list.id) ? fBefore.Table(list.id).name + " form" : "the form") +
+                 " \"" + form.name + "\"";
+    return "a form";
   }
 
   // Clients know a change by another date.

@@ -593,6 +593,43 @@ TEST(Updating, ForgetsWhereUsersHadTheWindowOfAChangedForm) {
   EXPECT_FALSE(keepsPlace("large"));
 }
 
+// They are copies of it, and users could reach them no more.
+TEST(Updating, RefusesAnotherFormWhereUsersHaveMadeTheirOwn) {
+  const std::string path = MakeTestDatabase(), source = TestHomeFolder() + "/test.zvt";
+  const auto form = [](int stamp) {
+    return Bytes("'FORM' 00000012 'LAYOVers' 00000006 0003 0000000" + std::to_string(stamp));
+  };
+  const auto update = [&](const std::string& data) {
+    const std::string list =
+        Bytes("0001 0000 0000 p32'Entry' 0001") + std::string(sizeof(FormRecord) - 34, '\0');
+    std::string resources;
+    WriteResFile({0, {{"TFZv"_4, 1, 0, "", list}, {"FOZv"_4, 1, 0, "", data}}}, resources);
+    try {
+      UpdateDatabase(source, {Write("new.rsrc", resources)}, path);
+      return std::string();
+    } catch (const std::runtime_error& error) {
+      return std::string(error.what());
+    }
+  };
+  const auto put = [&](int32_t file, ResType type, int16_t id, const std::string& data) {
+    Store store(path, Store::kOpen);
+    Change change(store);
+    DatabaseResources(store).Put(file, type, id, data, 1);
+    change.Commit();
+  };
+  EXPECT_EQ(update(form(2)), "");
+  put(kCustomFile, "FOZU"_4, 1, Bytes("00000001 00000002 0007 0005 p5'Mine' 0008 0004 p4'Old'"));
+  put(kCustomFile, "FOZv"_4, 7, form(2) + "wide");
+  put(kCustomFile, "FOZv"_4, 8, form(1));
+  EXPECT_EQ(update(form(2)), "");
+  const std::string error = update(form(2) + "new");
+  EXPECT_NE(error.find("form \"Entry\""), error.npos) << error;
+  EXPECT_NE(error.find(": \"Mine\""), error.npos) << error;
+  EXPECT_EQ(error.find("Old"), error.npos) << error;
+  put(kStructureFile, "FOZv"_4, 1, form(0));  // users may change it no more
+  EXPECT_EQ(update(form(2) + "new"), "");
+}
+
 TEST(Updating, RefusesByNameWhatWouldBeLost) {
   const std::string path = MakeTestDatabase(), source = TestHomeFolder() + "/test.zvt";
   std::string text = ReadWholeFile(source);

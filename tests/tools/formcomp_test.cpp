@@ -8,6 +8,8 @@
 #include "lang/tokens/vocabulary.h"
 #include "net/protocol/definition_numbers.h"
 #include "net/protocol/structure_records.h"
+#include "net/protocol/user_form_records.h"
+#include "net/protocol/user_records.h"
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
 #include "tests/support/test_files.h"
@@ -641,6 +643,88 @@ TEST_F(DatabaseFormsTest, LeaveToDesignersWhatTheTextSaysAsBefore) {
   EXPECT_EQ(method(0).flags, 0);
   EXPECT_EQ(method(1).flags, MethodRecord::kNotForWeb);
   EXPECT_EQ(method(2).flags, MethodRecord::kService);
+}
+
+// As long as the text says the same, and what users may change also afterwards.
+TEST_F(DatabaseFormsTest, StayAsDesignersHaveChangedThem) {
+  ResFile database = Compile().resources;
+  const auto data = [&](ResType type, std::string_view name) -> std::string& {
+    const auto found = std::ranges::find_if(database.resources, [&](const Resource& resource) {
+      return resource.type == type && resource.name == name;
+    });
+    return found->data;
+  };
+  const auto update = [&] {
+    database = CompileDatabase(TestHomeFolder() + "/a.zvt", database).resources;
+  };
+  FormDescription form = ReadStoredForm(data("FOZv"_4, "Entry"));
+  form.title = "Mine";
+  form.userStamp = 7;
+  FormItem& field = form.pages[1].front();
+  const std::string themes("\0\0\0\1\0\0\1\xD8", 8);
+  ASSERT_EQ(field.name, "notes");
+  field.isForUsers = true;
+  field.themes = themes;
+  data("FOZv"_4, "Entry") = WriteForm(form);
+  data("CCZv"_4, "b") = "method of the button";
+  data("CCZv"_4, "Go") = "method";
+  const std::vector<Resource> before = database.resources;
+  update();
+  for (const Resource& resource : before) {
+    const Resource* after = database.Find(resource.type, resource.id);
+    EXPECT_TRUE(after && after->data == resource.data) << resource.type << ' ' << resource.id;
+  }
+  EXPECT_EQ(database.resources.size(), before.size());
+
+  Write("entry.form",
+        "form \"Entry\"\nfield ID at 1,1 60x60\nfield Notes at 1,80 60x60 name=notes\n");
+  Write("go.txt", "$i:=2\n");
+  update();
+  const std::string& changed = data("FOZv"_4, "Entry");
+  form = ReadStoredForm(changed);
+  EXPECT_EQ(form.title, "");
+  EXPECT_EQ(UserStampOf(changed), 7);
+  ASSERT_EQ(form.pages[1].size(), 2u);
+  EXPECT_FALSE(form.pages[1][0].isForUsers);
+  EXPECT_TRUE(form.pages[1][1].isForUsers);
+  EXPECT_EQ(form.pages[1][1].themes, themes);
+  EXPECT_NE(data("CCZv"_4, "Go"), "method");
+}
+
+// What they were renamed or deleted for in the program.
+TEST_F(DatabaseFormsTest, ComeBackForWhoMightUseThem) {
+  constexpr int16_t kOffice = 3;
+  const ResFile built = Compile().resources;
+  struct Case {
+    bool isDeleted;
+    int16_t group;
+  };
+  for (const auto& [isDeleted, group] : {Case{false, kOffice}, Case{true, kChiefsGroup}}) {
+    ResFile database = built;
+    for (Resource& resource : database.resources) {
+      if (resource.type == "TPZv"_4) {
+        auto& method = *reinterpret_cast<MethodRecord*>(resource.data.data());
+        method.name = "Went";
+        method.ownerGroup = kOffice;
+        if (isDeleted) resource.data.clear();
+      }
+      if (resource.type == "TFZv"_4) {
+        auto& form = *reinterpret_cast<FormRecord*>(resource.data.data() + sizeof(FormListRecord));
+        form.name = "Old";
+        form.accessGroup = kOffice;
+        if (isDeleted) resource.data.erase(sizeof(FormListRecord), sizeof(FormRecord));
+      }
+    }
+    const ResFile after = CompileDatabase(TestHomeFolder() + "/a.zvt", database).resources;
+    ByteReader methods(after.Find("TPZv"_4, 0)->data), forms(after.Find("TFZv"_4, 1)->data);
+    const auto method = methods.Get<MethodRecord>();
+    EXPECT_EQ(method.name.View(), "Go");
+    EXPECT_EQ(method.ownerGroup, group);
+    forms.Skip(sizeof(FormListRecord));
+    const auto form = forms.Get<FormRecord>();
+    EXPECT_EQ(form.name.View(), "Entry");
+    EXPECT_EQ(form.accessGroup, group);
+  }
 }
 
 TEST_F(DatabaseFormsTest, CommentsDescribeWhatStandsBeforeThem) {

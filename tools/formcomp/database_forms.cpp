@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <filesystem>
 #include <set>
 #include <span>
@@ -16,7 +17,10 @@
 #include "net/protocol/definition_numbers.h"
 #include "net/protocol/object_names.h"
 #include "net/protocol/resource_types.h"
+#include "net/protocol/user_form_records.h"
+#include "net/protocol/user_records.h"
 #include "platform/base/bytes.h"
+#include "platform/base/digest.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/graphics/printing/print_record.h"
 #include "tools/formcomp/compact_form.h"
@@ -35,9 +39,12 @@ namespace {
 constexpr int kDatabaseMethods = 10;
 
 // What goes by the number of a form, or of code: comments, paper and guides; comments, arguments.
-constexpr ResType kPaperOfForm = "PSZv"_4,
-                  kOfForm[] = {kFormType, "FOHE"_4, kPaperOfForm, "LAYc"_4},
-                  kOfCode[] = {kCodeType, "CCHE"_4, "PrTo"_4};
+constexpr ResType kPaperOfForm = "PSZv"_4, kArgumentsType = "PrTo"_4,
+                  kOfForm[] = {"FOHE"_4, kPaperOfForm, kFormType, "LAYc"_4},
+                  kOfCode[] = {"CCHE"_4, kCodeType, kArgumentsType};
+// Without those of which the text says something by itself.
+constexpr std::span kFormItself = std::span(kOfForm).subspan(2),
+                    kCodeItself = std::span(kOfCode).subspan(1);
 
 // As the program tells names apart: without regard to case and accents.
 std::string NameKey(std::string_view name) { return UpperCaseStripDiacriticsHandle(name); }
@@ -149,6 +156,14 @@ std::string PrintRecordOf(const PageSetup& paper) {
   return {*image.get(), static_cast<size_t>(GetHandleSize(image.get()))};
 }
 
+constexpr size_t kPrintRecord = 50;  // in the entry of a form
+
+FormRecord& EntryIn(std::string& bytes) { return *reinterpret_cast<FormRecord*>(bytes.data()); }
+
+std::string BytesOf(const FormDescription& form) {
+  return form.isCompact ? WriteCompactForm(form) : WriteForm(form);
+}
+
 enum FormUse : int16_t { kForEntry = 1, kForLists = 2, kForPaper = 4 };
 
 class DatabaseCompiler {
@@ -165,6 +180,11 @@ class DatabaseCompiler {
     int16_t menuBar = 0;
     SourcePlace place;
     FormRecord before = {};  // in the database that gets it
+    FormDescription form = {};
+    std::vector<std::string> code = {};  // of its methods
+    std::string entry = {};              // in the list of forms
+    bool isNew = true;                   // or the text says something new of it
+    bool stays = false;                  // as it is in the database
   };
   struct MethodStatement {
     std::string name, path;
@@ -184,9 +204,16 @@ class DatabaseCompiler {
            (method.databaseMethod ? std::to_string(method.databaseMethod) : NameKey(method.name));
   }
 
+  // Who may use a form or method, which is set in the program.
+  struct Rights {
+    int16_t owner = 0, group = 0;
+  };
+  using RightsByNumber = std::map<int16_t, Rights>;
+
   void ReadStatements();
-  void KeepOthers();
   void KeepForms(int16_t before, int16_t definition);
+  void KeepObjectMethods(const FormRecord& entry);
+  FormDescription StoredFormOf(const FormRecord& entry) const;
   void KeepMethods();
   void Keep(std::span<const ResType> types, int16_t id);
   int16_t NextFree(ResType type, int16_t last) const;
@@ -203,14 +230,18 @@ class DatabaseCompiler {
   std::string TakeFile(SourceLine& line, std::pair<int, int>* cells = nullptr) const;
   FormSettings SettingsOf(int16_t definition) const;
   // `home`: the table or subtable of its form.
-  int16_t AddCode(const FormMethod& method, const std::string& name, int16_t home = 0,
+  std::string Compile(const FormMethod& method, int16_t home = 0);
+  int16_t AddCode(const std::string& code, const std::string& name, const SourcePlace& place,
                   int16_t before = 0);
-  void AddForm(const FormStatement& statement);
-  std::string EntryOf(const FormDescription& form, const FormStatement& statement, int16_t use,
-                      int16_t method, int16_t lines);
+  void ReadForm(FormStatement& statement);
+  void AddForm(FormStatement& statement);
+  void AddNewForm(FormStatement& statement);
+  void LeaveToUsers(FormDescription& form, const FormRecord& before) const;
+  static std::string EntryOf(const FormDescription& form, FormUse use);
   void AddFormLists();
   void AddProjectMethods();
   uint8_t FlagsOf(const MethodStatement& statement);
+  Rights RightsOf(const std::string& key, int16_t before, const RightsByNumber& stored) const;
   void AddPictures();
   void CheckMenuItems();
   void NoteFault(const std::string& fault);
@@ -246,8 +277,9 @@ class DatabaseCompiler {
   std::map<int16_t, FormList> fLists;  // by definition
   Collection fCollection;
   int16_t fLastForm = 0, fLastCode = 0;
-  std::set<std::pair<ResType, int16_t>> fKnown;  // what the text has under their old numbers
-  std::vector<std::string> fKeptMethods;         // entries of their list
+  std::set<std::pair<ResType, int16_t>> fKnown;     // what the text has under their old numbers
+  RightsByNumber fRightsToForms, fRightsToMethods;  // in the database
+  std::vector<std::string> fKeptMethods;            // entries of their list
   std::array<int16_t, kDatabaseMethods> fDatabaseMethods{};  // their code; -1: none
   std::string fMethodFaults;                                 // so that authors learn of all at once
   CompiledForms fResult;
@@ -256,8 +288,12 @@ class DatabaseCompiler {
 CompiledForms DatabaseCompiler::Compile() {
   OfferNames(fNames);
   ReadStatements();
-  KeepOthers();
-  for (const FormStatement& form : fForms) AddForm(form);
+  KeepMethods();
+  for (FormStatement& form : fForms) ReadForm(form);
+  // What has a number that forms and methods know can't get another one.
+  for (int16_t table = 1; fNames.Find(table) || fBefore.Find(kTableType, table); ++table)
+    KeepForms(table, table);
+  for (FormStatement& form : fForms) AddForm(form);
   AddFormLists();
   AddProjectMethods();
   AddPictures();
@@ -333,13 +369,6 @@ void DatabaseCompiler::ReadStatements() {
   }
 }
 
-// What has a number that forms and methods know can't get another one.
-void DatabaseCompiler::KeepOthers() {
-  for (int16_t table = 1; fNames.Find(table) || fBefore.Find(kTableType, table); ++table)
-    KeepForms(table, table);
-  KeepMethods();
-}
-
 // Of a table and its subtables, whose definitions may have other numbers now.
 void DatabaseCompiler::KeepForms(int16_t before, int16_t definition) {
   if (const Resource* fields = fBefore.Find(kTableType, before)) {
@@ -364,23 +393,37 @@ void DatabaseCompiler::KeepForms(int16_t before, int16_t definition) {
     const auto ofText = std::ranges::find_if(fForms, [&](const FormStatement& form) {
       return form.definition == definition && SameName(form.name, entry.name.View());
     });
-    if (ofText != fForms.end()) {
-      ofText->before = entry;
-      fKnown.emplace(kFormType, entry.id);
+    fRightsToForms[entry.id] = {entry.owner, entry.accessGroup};
+    if (ofText == fForms.end()) {
+      kept.kept.emplace_back(bytes);
+      Keep(kOfForm, entry.id);
+      KeepObjectMethods(entry);
       continue;
     }
-    kept.kept.emplace_back(bytes);
-    Keep(kOfForm, entry.id);
-    Keep(kOfCode, entry.methodId);
-    const Resource* stored = fBefore.Find(kFormType, entry.id);
-    if (!stored) continue;
-    try {
-      for (const auto& page : ReadStoredForm(stored->data).pages)
-        ForEachItem(page, [&](const FormItem& item) { Keep(kOfCode, item.methodId); });
-    } catch (const std::runtime_error& error) {
-      throw std::runtime_error("the form " + FromProgramText(entry.name.View()) +
-                               " of the database: " + error.what());
-    }
+    ofText->before = entry;
+    fKnown.emplace(kFormType, entry.id);
+    ofText->stays = !ofText->isNew && fBefore.Find(kFormType, entry.id);
+    if (!ofText->stays) continue;
+    ofText->entry = bytes;
+    Keep(kFormItself, entry.id);
+    KeepObjectMethods(entry);
+  }
+}
+
+// And the form's own.
+void DatabaseCompiler::KeepObjectMethods(const FormRecord& entry) {
+  Keep(kOfCode, entry.methodId);
+  for (const auto& page : StoredFormOf(entry).pages)
+    ForEachItem(page, [&](const FormItem& item) { Keep(kOfCode, item.methodId); });
+}
+
+FormDescription DatabaseCompiler::StoredFormOf(const FormRecord& entry) const {
+  const Resource* stored = fBefore.Find(kFormType, entry.id);
+  try {
+    return stored ? ReadStoredForm(stored->data) : FormDescription();
+  } catch (const std::runtime_error& error) {
+    throw std::runtime_error("the form " + FromProgramText(entry.name.View()) +
+                             " of the database: " + error.what());
   }
 }
 
@@ -392,6 +435,7 @@ void DatabaseCompiler::KeepMethods() {
       const std::string name(method.name.View());
       const auto ofText = std::ranges::find_if(
           fMethods, [&](const MethodStatement& other) { return SameName(other.name, name); });
+      fRightsToMethods[method.codeId] = {method.owner, method.ownerGroup};
       if (ofText != fMethods.end()) {
         ofText->before = method;
         fKnown.emplace(kCodeType, method.codeId);
@@ -561,77 +605,130 @@ FormSettings DatabaseCompiler::SettingsOf(int16_t definition) const {
   return settings;
 }
 
-int16_t DatabaseCompiler::AddCode(const FormMethod& method, const std::string& name, int16_t home,
-                                  int16_t before) {
-  const int16_t id = KnownOrFree(kCodeType, before, fLastCode);
+// Empty: it has faults, which are noted.
+std::string DatabaseCompiler::Compile(const FormMethod& method, int16_t home) {
   try {
-    fCollection.Add(
-        {.type = kCodeType, .id = id, .name = name, .data = CompileMethod(method, home)}, id,
-        method.place);
+    return CompileMethod(method, home);
   } catch (const std::runtime_error& faults) {
     NoteFault(faults.what());
+    return {};
   }
+}
+
+int16_t DatabaseCompiler::AddCode(const std::string& code, const std::string& name,
+                                  const SourcePlace& place, int16_t before) {
+  const int16_t id = KnownOrFree(kCodeType, before, fLastCode);
+  fCollection.Add({.type = kCodeType, .id = id, .name = name, .data = code}, id, place);
   return id;
 }
 
-void DatabaseCompiler::AddForm(const FormStatement& statement) {
-  FormDescription form =
+void DatabaseCompiler::ReadForm(FormStatement& statement) {
+  statement.form =
       ParseForm(statement.path, ReadWholeFile(statement.path), SettingsOf(statement.definition));
+  const FormDescription& form = statement.form;
   if (form.name != statement.name)
     throw SourceError(form.place,
                       "the database calls this form " + FromProgramText(statement.name));
   std::ranges::move(CheckForm(form), std::back_inserter(fResult.warnings));
-
-  int16_t formMethod = 0, formMethodLines = 0;
-  for (const FormMethod& method : form.methods) {
-    const int16_t id =
-        AddCode(method, method.object.empty() ? form.name : method.object, statement.definition);
-    if (method.object.empty()) {
-      formMethod = id;
-      formMethodLines = static_cast<int16_t>(-static_cast<int>(method.lines.size()));
-    } else if (!GiveMethod(form, method.object, id)) {
-      throw SourceError(method.place, "the form has no object " + FromProgramText(method.object));
-    }
-  }
-  form.id = KnownOrFree(kFormType, statement.before.id, fLastForm);
-  const std::string data = form.isCompact ? WriteCompactForm(form) : WriteForm(form);
-  fCollection.Add({.type = kFormType, .id = form.id, .name = form.name, .data = data}, form.id,
-                  form.place);
-  TakeComment(CommentOf::kForm, form.id, statement.comment, KeyOf(statement), statement.before.id,
-              statement.place);
-  const std::string paper =
-      form.paper ? std::to_string(form.paper->scale) + (form.paper->isLandscape ? " landscape" : "")
-                 : std::string();
-  const bool isNewPaper = fSaidBefore.IsNew(KeyOf(statement) + " paper", paper) && !paper.empty();
-  if (form.id == statement.before.id && !isNewPaper) Keep({&kPaperOfForm, 1}, form.id);
-
-  static const std::map<std::string_view, int16_t> kUses = {
+  static const std::map<std::string_view, FormUse> kUses = {
       {"input", kForEntry}, {"output", kForLists}, {"none", kForEntry}, {"paper", kForPaper}};
   const auto use = kUses.find(statement.use);
   if (use == kUses.end())
     throw SourceError(statement.place, "a form is for input, output, paper or none");
+  statement.entry = EntryOf(form, use->second);
+
+  std::string said = statement.entry + BytesOf(form);
+  for (const FormMethod& method : form.methods) {
+    statement.code.push_back(Compile(method, statement.definition));
+    said += method.object + '\n' + statement.code.back();
+  }
+  statement.isNew = fSaidBefore.IsNew(KeyOf(statement), std::to_string(DigestOf(said)));
+}
+
+void DatabaseCompiler::AddForm(FormStatement& statement) {
+  FormDescription& form = statement.form;
+  const std::string key = KeyOf(statement);
+  const std::string paper =
+      form.paper ? std::to_string(form.paper->scale) + (form.paper->isLandscape ? " landscape" : "")
+                 : std::string();
+  const bool isNewPaper = fSaidBefore.IsNew(key + " paper", paper) && !paper.empty(),
+             hasNewBar =
+                 fSaidBefore.IsNew(key + " menubar", std::to_string(statement.menuBar), "0");
+  if (!statement.stays) AddNewForm(statement);
+  if (form.paper && (isNewPaper || !statement.stays))
+    statement.entry.replace(kPrintRecord, kClassicPrintRecordSize, PrintRecordOf(*form.paper));
+  FormRecord& entry = EntryIn(statement.entry);
+  entry.menuBar = hasNewBar || !statement.before.id ? statement.menuBar : statement.before.menuBar;
+  if (entry.id == statement.before.id && !isNewPaper) Keep({&kPaperOfForm, 1}, entry.id);
+  TakeComment(CommentOf::kForm, entry.id, statement.comment, key, statement.before.id,
+              statement.place);
+  fSaidBefore.Note(key + " number", std::to_string(entry.id));
+
   FormList& list = fLists[statement.definition];
-  list.entries.push_back(EntryOf(form, statement, use->second, formMethod, formMethodLines));
+  list.entries.push_back(statement.entry);
   if (statement.use == "output" && list.output.ofText.empty()) list.output.ofText = form.name;
   if (statement.use == "input" && list.input.ofText.empty()) list.input.ofText = form.name;
 }
 
-// What the list of a table's forms says of one. Who may use it is set in the program, and stays.
-std::string DatabaseCompiler::EntryOf(const FormDescription& form, const FormStatement& statement,
-                                      int16_t use, int16_t method, int16_t lines) {
+void DatabaseCompiler::AddNewForm(FormStatement& statement) {
+  FormDescription& form = statement.form;
+  FormRecord& entry = EntryIn(statement.entry);
+  for (size_t i = 0; i < form.methods.size(); ++i) {
+    const FormMethod& method = form.methods[i];
+    const int16_t id =
+        AddCode(statement.code[i], method.object.empty() ? form.name : method.object, method.place);
+    if (method.object.empty()) {
+      entry.methodId = id;
+      entry.objectCount = static_cast<int16_t>(-static_cast<int>(method.lines.size()));
+    } else if (!GiveMethod(form, method.object, id)) {
+      throw SourceError(method.place, "the form has no object " + FromProgramText(method.object));
+    }
+  }
+  LeaveToUsers(form, statement.before);
+  form.id = KnownOrFree(kFormType, statement.before.id, fLastForm);
+  fCollection.Add({.type = kFormType, .id = form.id, .name = form.name, .data = BytesOf(form)},
+                  form.id, form.place);
+  const Rights rights = RightsOf(KeyOf(statement), statement.before.id, fRightsToForms);
+  entry.id = form.id;
+  entry.owner = rights.owner;
+  entry.accessGroup = rights.group;
+  entry.flags = statement.before.IsHidden();
+}
+
+// As the designer has it in the program.
+void DatabaseCompiler::LeaveToUsers(FormDescription& form, const FormRecord& before) const {
+  const Resource* stored = fBefore.Find(kFormType, before.id);
+  form.userStamp = stored ? UserStampOf(stored->data) : 0;
+  if (form.userStamp == 0) return;
+  std::map<std::string, FormItem> items;
+  for (const auto& page : StoredFormOf(before).pages)
+    ForEachItem(page, [&](const FormItem& item) { items[item.name] = item; });
+  for (auto& page : form.pages)
+    ForEachItem(page, [&](FormItem& item) {
+      const auto known = items.find(item.name);
+      if (item.name.empty() || known == items.end()) return;
+      item.isForUsers = known->second.isForUsers;
+      item.themes = known->second.themes;
+    });
+}
+
+// Designers may have renamed it. What they have deleted comes back for the Designer and the
+// Administrator alone.
+DatabaseCompiler::Rights DatabaseCompiler::RightsOf(const std::string& key, int16_t before,
+                                                    const RightsByNumber& stored) const {
+  const std::string noted = fSaidBefore.Before(key + " number").value_or("");
+  for (const int number : {std::atoi(noted.c_str()), int{before}})
+    if (const auto known = stored.find(int16_t(number)); known != stored.end())
+      return known->second;
+  return fSaidBefore.Before(key + " comment") ? Rights{.group = kChiefsGroup} : Rights();
+}
+
+// What the list of a table's forms says of a new one.
+std::string DatabaseCompiler::EntryOf(const FormDescription& form, FormUse use) {
   FormRecord entry{};
   entry.name = form.name;
-  entry.id = form.id;
-  entry.methodId = method;
-  entry.objectCount = lines;
   SetHelpTopic(entry, form.helpTopic);
   entry.usage = use;
-  const bool hasNewBar =
-      fSaidBefore.IsNew(KeyOf(statement) + " menubar", std::to_string(statement.menuBar), "0");
-  entry.menuBar = hasNewBar || !statement.before.id ? statement.menuBar : statement.before.menuBar;
-  entry.owner = statement.before.owner;
-  entry.accessGroup = statement.before.accessGroup;
-  entry.flags = statement.before.IsHidden();
   entry.redrawsHighlight = 1;
   const ListMarkers& markers = form.markers;
   entry.breakCount = static_cast<int16_t>(markers.breaks.size());
@@ -648,7 +745,7 @@ std::string DatabaseCompiler::EntryOf(const FormDescription& form, const FormSta
   // Settings of printing and of the form editor, as new forms have them.
   constexpr std::pair<size_t, uint16_t> kUsual[] = {
       {48, 100}, {172, 10}, {174, 10}, {176, 1}, {178, 12}, {182, 1}, {184, 1}, {188, 1}, {190, 1}};
-  constexpr size_t kPrintRecord = 50, kIsNew = 208, kOptions = 209;
+  constexpr size_t kIsNew = 208, kOptions = 209;
   constexpr uint8_t kEntryOptions = 0xA7, kListOptions = 0x9F;
   ByteWriter bytes;
   bytes.Put(entry);
@@ -656,7 +753,6 @@ std::string DatabaseCompiler::EntryOf(const FormDescription& form, const FormSta
   std::string data(bytes.View());
   data[kIsNew] = 1;
   data[kOptions] = static_cast<char>(use == kForEntry ? kEntryOptions : kListOptions);
-  if (form.paper) data.replace(kPrintRecord, kClassicPrintRecordSize, PrintRecordOf(*form.paper));
   return data;
 }
 
@@ -728,23 +824,32 @@ void DatabaseCompiler::AddProjectMethods() {
     const FormMethod method{.lines = LinesOf(ReadWholeFile(statement.path)),
                             .place = {statement.path, 0}};
     const bool isNamed = statement.databaseMethod == 0;
-    const int16_t code =
-        AddCode(method, isNamed ? statement.name : "Database method", 0, statement.before.codeId);
-    TakeComment(CommentOf::kMethod, code, statement.comment, KeyOf(statement),
-                statement.before.codeId, statement.place);
+    const std::string key = KeyOf(statement), compiled = Compile(method);
+    const bool isNew = fSaidBefore.IsNew(key, std::to_string(DigestOf(compiled))),
+               stays = !isNew && fBefore.Find(kCodeType, statement.before.codeId);
+    if (stays) Keep(kCodeItself, statement.before.codeId);
+    const int16_t code = stays ? int16_t{statement.before.codeId}
+                               : AddCode(compiled, isNamed ? statement.name : "Database method",
+                                         method.place, statement.before.codeId);
+    fSaidBefore.Note(key + " number", std::to_string(code));
+    TakeComment(CommentOf::kMethod, code, statement.comment, key, statement.before.codeId,
+                statement.place);
     if (!isNamed) {
       fDatabaseMethods[size_t(statement.databaseMethod - 1)] = code;
       continue;
     }
-    MethodRecord record{};
-    record.name = statement.name;
+    MethodRecord record = statement.before;
+    if (!stays) {
+      const Rights rights = RightsOf(key, record.codeId, fRightsToMethods);
+      record.name = statement.name;
+      record.owner = rights.owner;
+      record.ownerGroup = rights.group;
+    }
     record.flags = FlagsOf(statement);
-    record.owner = statement.before.owner;
-    record.ownerGroup = statement.before.ownerGroup;
     record.codeId = code;
-    if (record.IsService())
-      fCollection.Add({.type = "PrTo"_4, .id = record.codeId, .data = ArgumentsOfMethod(method)},
-                      record.codeId, method.place);
+    if (record.IsService() && !fCollection.Has(kArgumentsType, code))
+      fCollection.Add({.type = kArgumentsType, .id = code, .data = ArgumentsOfMethod(method)}, code,
+                      method.place);
     list.Put(record);
   }
   if (fMethods.empty() && !fBefore.Find(kMethodsType, 0)) return;

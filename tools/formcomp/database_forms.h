@@ -20,7 +20,7 @@ namespace zv {
 
 // For the builder of databases. Throws SourceError or std::runtime_error. Methods need
 // OpenLanguage. `before` holds the resources of a database that gets them: its forms and methods
-// stay, under their numbers, unless the text names them.
+// stay, under their numbers, unless the text says something new of them.
 CompiledForms CompileDatabase(const std::string& path, const ResFile& before = {});
 
 }  // namespace zv

@@ -86,6 +86,10 @@ struct FormItem {
   bool checksSpelling = false;  // at the end of the entry
   bool verticalScrollBar = false, horizontalScrollBar = false;
 
+  // What designers leave to users. Only the program says it.
+  bool isForUsers = false;
+  std::string themes;  // as stored
+
   // Of forms of a database.
   int16_t table = 0, field = 0;  // a subform may show table -n: the subtable in field n
   std::string listForm, detailForm;
@@ -144,6 +148,7 @@ struct FormDescription {
   std::string reasonForOwnMeasures;  // empty: it has those of all dialogs
   bool isOfDatabase = false;
   bool isCompact = false;  // stored as old databases do
+  int32_t userStamp = 0;   // see UserStampOf; only the program gives one
   int16_t look = 0;        // 0: the usual one
   FormSize size;
   std::string inheritedForm;

@@ -25,11 +25,11 @@ struct FontState {
   bool operator==(const FontState&) const = default;
 };
 
-// Layer 0, every row of a list, and whether designers alone may change it.
+// Layer 0, every row of a list, and what else holds for all kinds.
 void PutLayerFlags(ByteWriter& out, const FormItem& item) {
   out.Zeros(2);
   out.U8(item.isHidden);
-  out.U8(0);
+  out.U8(item.isForUsers);
 }
 
 void PutTip(ByteWriter& out, const FormItem& item) {
@@ -118,7 +118,10 @@ std::string FormWriter::Write() {
 
 void FormWriter::WriteHead() {
   constexpr int kLayers = 10, kNameCounters = 21;
-  Chunk("Vers"_4, [](ByteWriter& out) { out.U16(kVersion), out.U32(0); });
+  Chunk("Vers"_4, [this](ByteWriter& out) {
+    out.U16(kVersion);
+    out.U32(static_cast<uint32_t>(fForm.userStamp));
+  });
   Chunk("KhPr"_4, [](ByteWriter& out) { out.Zeros(12); });  // the printer isn't known
   Chunk("Layr"_4, [](ByteWriter& out) {
     out.U16(kLayers);
@@ -185,7 +188,10 @@ void FormWriter::WriteEntryRules(const ItemEntryRules& rules, bool selectsSevera
 }
 
 void FormWriter::WriteItems(const std::vector<FormItem>& items) {
-  for (const FormItem& item : items) WriteItem(item);
+  for (const FormItem& item : items) {
+    WriteItem(item);
+    if (!item.themes.empty()) Chunk("Thm#"_4, [&](ByteWriter& out) { out.Bytes(item.themes); });
+  }
 }
 
 void FormWriter::WriteItem(const FormItem& item) {
@@ -292,7 +298,7 @@ void FormWriter::WriteSubform(const FormItem& item) {
     out.U8(kOpenNew);
     out.U8(kSeveralRows);
     out.U8(item.isHidden);
-    out.U8(0);
+    out.U8(item.isForUsers);
   });
 }
 
@@ -333,7 +339,7 @@ void FormWriter::WriteField(const FormItem& item) {
     PutEvents(out, item.events);
     out.U8(0);
     out.U8(item.isHidden);
-    out.U8(0);
+    out.U8(item.isForUsers);
     out.U8(item.autoDrag);
     out.U8(item.autoDrop);
     out.U8(0);
@@ -372,7 +378,7 @@ void FormWriter::WriteVariable(const FormItem& item) {
     out.U8(0);
     out.U8(item.hasThreeStates);
     out.U8(item.isHidden);
-    out.U8(0);
+    out.U8(item.isForUsers);
     out.U8(item.autoDrag);
     out.U8(item.autoDrop);
     out.U8(item.valueType);

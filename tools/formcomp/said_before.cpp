@@ -14,9 +14,13 @@ SaidBefore::SaidBefore(const ResFile& database) {
 }
 
 bool SaidBefore::IsNew(const std::string& key, const std::string& now, const std::string& assumed) {
-  fNow[key] = now;
+  Note(key, now);
+  return now != Before(key).value_or(assumed);
+}
+
+std::optional<std::string> SaidBefore::Before(const std::string& key) const {
   const auto before = fBefore.find(key);
-  return now != (before == fBefore.end() ? assumed : before->second);
+  return before == fBefore.end() ? std::nullopt : std::optional(before->second);
 }
 
 Resource SaidBefore::Store() const {

@@ -5,6 +5,7 @@
 // text says something new.
 
 #include <map>
+#include <optional>
 #include <string>
 
 #include "platform/files/res_file.h"
@@ -18,6 +19,9 @@ class SaidBefore {
   // Whether the text says something else `now`, which this notes. `assumed` is what it said where
   // nobody knows: it didn't have this, or the database is older.
   bool IsNew(const std::string& key, const std::string& now, const std::string& assumed = {});
+  // What was noted then, by IsNew or Note.
+  std::optional<std::string> Before(const std::string& key) const;
+  void Note(const std::string& key, const std::string& now) { fNow[key] = now; }
 
   // For the next time.
   Resource Store() const;

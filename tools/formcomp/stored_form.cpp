@@ -63,7 +63,7 @@ void TakeLook(ByteReader& chunk, FormItem& item, int16_t lookOfForm) {
 void TakeLayerFlags(ByteReader& chunk, FormItem& item) {
   chunk.Skip(2);
   item.isHidden = chunk.U8();
-  chunk.Skip(1);
+  item.isForUsers = chunk.U8();
 }
 
 FormDescription StoredFormReader::Read(ByteReader bytes) {
@@ -100,8 +100,10 @@ void StoredFormReader::ReadChunk(uint32_t id, ByteReader& chunk, std::vector<For
     case "KhPr"_4:
     case "Layr"_4:
     case "Nam#"_4:
-    case "PAG#"_4:
-    case "Thm#"_4: return;
+    case "PAG#"_4: return;
+    case "Thm#"_4:
+      if (!items.empty()) items.back().themes = chunk.Rest();
+      return;
     case "FLAG"_4: return ReadFlags(chunk);
     case "DRAW"_4: return ReadDrawing(chunk);
     case "FONT"_4: return ReadFont(chunk);
@@ -236,6 +238,7 @@ void StoredFormReader::ReadSubform(ByteReader& chunk, FormItem& item) {
   item.resizeFlags = chunk.U8();
   chunk.Skip(6);
   item.isHidden = chunk.U8();
+  item.isForUsers = chunk.Left() && chunk.U8();
 }
 
 void StoredFormReader::ReadControl(ByteReader& chunk, FormItem& item) {
@@ -284,7 +287,7 @@ void StoredFormReader::ReadVariable(ByteReader& chunk, FormItem& item) {
   chunk.Skip(1);
   item.hasThreeStates = chunk.U8();
   item.isHidden = chunk.U8();
-  chunk.Skip(1);
+  item.isForUsers = chunk.U8();
   item.autoDrag = chunk.U8();
   item.autoDrop = chunk.U8();
   item.valueType = chunk.U8();
@@ -304,7 +307,7 @@ void StoredFormReader::ReadField(ByteReader& chunk, FormItem& item) {
   item.events = TakeEvents(chunk);
   chunk.Skip(1);
   item.isHidden = chunk.U8();
-  chunk.Skip(1);
+  item.isForUsers = chunk.U8();
   item.autoDrag = chunk.U8();
   item.autoDrop = chunk.U8();
 }

@@ -171,8 +171,7 @@ class PreferencesDialog final : public ADialZv {
   void ShowGroups() {
     const int32_t group = kUserModeGroupSetting.Read();
     fUserModeGroup.Show(Context(), MakeOwnerChoice(static_cast<int16_t>(group)));
-    NameChoice designers = MakeOwnerChoice(0);
-    designers.Add(GetIndexedString(kChiefsText), kChiefsGroup);
+    NameChoice designers = MakeOwnerChoice(kChiefsGroup);
     designers.SelectNumber(static_cast<int16_t>(fRecord.designGroup));
     fDesignGroup.Show(Context(), std::move(designers));
   }

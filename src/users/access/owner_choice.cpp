@@ -39,6 +39,7 @@ NameChoice MakeOwnerChoice(int16_t owner) {
     AddGroups(choice, tables->FirstGroups(), 1);
     AddGroups(choice, tables->SecondGroups(), -1);
   }
+  if (owner == kChiefsGroup) choice.Add(GetIndexedString(kChiefsText), kChiefsGroup);
   choice.SelectNumber(owner);
   return choice;
 }

@@ -1,7 +1,6 @@
 #include "forms/model/layout/user_forms.h"
 
 #include <algorithm>
-#include <bit>
 #include <functional>
 #include <tuple>
 #include <utility>
@@ -10,15 +9,11 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "forms/model/layout/form_layout.h"
 #include "net/protocol/resource_types.h"
-#include "platform/base/bytes.h"
 #include "toolbox/core/structure_calls.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
 namespace {
-
-constexpr ResType kDirectoryType = "FOZU"_4;
-constexpr int32_t kVersion = 1;
 
 std::string_view BytesIn(Handle data) {
   return data ? std::string_view(*data, static_cast<size_t>(GetHandleSize(data)))
@@ -35,14 +30,14 @@ int32_t StampOfForm(int16_t form) { return StampOf(GetPseudoResource(kFormType, 
 
 UserFormDirectory DirectoryOf(int16_t form) {
   CPseudoCustResFile* file = FileOfUserForms();
-  return file ? ReadUserFormDirectory(BytesIn(file->GetResource({kDirectoryType, form})))
+  return file ? ReadUserFormDirectory(BytesIn(file->GetResource({kUserFormsType, form})))
               : UserFormDirectory();
 }
 
 // `change` answers 0 or an error, and the list is then written. What it names is always there.
 OSErr ChangeDirectory(int16_t form, const std::function<OSErr(UserFormDirectory&)>& change) {
   CPseudoCustResFile* file = FileOfUserForms();
-  return file ? file->ChangeTable({kDirectoryType, form},
+  return file ? file->ChangeTable({kUserFormsType, form},
                                   [&](std::string& stored) {
                                     UserFormDirectory directory = ReadUserFormDirectory(stored);
                                     const OSErr error = change(directory);
@@ -80,38 +75,6 @@ OSErr BringUpToDate(int16_t form, int16_t copy) {
 }
 
 }  // namespace
-
-UserFormDirectory ReadUserFormDirectory(std::string_view stored) {
-  constexpr uint32_t kVersionSwapped = 0x01000000;
-  UserFormDirectory directory;
-  ByteReader bytes(stored);
-  const uint32_t version = bytes.U32();
-  if (version >= kVersionSwapped) {
-    bytes = ByteReader(stored, std::endian::little);
-    bytes.Skip(sizeof version);
-  } else if (version > kVersion) {
-    return directory;
-  }
-  for (int32_t left = bytes.S32(); left > 0 && bytes.Ok(); --left) {
-    UserFormEntry entry{.id = bytes.S16()};
-    bytes.Skip(sizeof(int16_t));  // the length of what follows
-    entry.name = bytes.PString();
-    if (bytes.Ok()) directory.push_back(std::move(entry));
-  }
-  return directory;
-}
-
-std::string WriteUserFormDirectory(const UserFormDirectory& directory) {
-  ByteWriter bytes;
-  bytes.U32(kVersion);
-  bytes.U32(static_cast<uint32_t>(directory.size()));
-  for (const UserFormEntry& entry : directory) {
-    bytes.U16(static_cast<uint16_t>(entry.id));
-    bytes.U16(static_cast<uint16_t>(entry.name.View().size() + 1));
-    bytes.PString(entry.name.View());
-  }
-  return std::string(bytes.View());
-}
 
 CPseudoCustResFile* FileOfUserForms() {
   const CPseudoResFile* structure = gPseudoResManager.StructureFile();

@@ -3,25 +3,14 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
-#include <string_view>
 #include <vector>
 
 #include "data/pseudores/pseudo_res_custom.h"
+#include "net/protocol/user_form_records.h"
 
 namespace zv {
 
 struct FormLayout;
-
-struct UserFormEntry {
-  int16_t id = 0;  // of its resource
-  PStr<31> name;
-};
-using UserFormDirectory = std::vector<UserFormEntry>;
-
-// In either order of bytes; empty: it is damaged, or of a later program.
-UserFormDirectory ReadUserFormDirectory(std::string_view stored);
-std::string WriteUserFormDirectory(const UserFormDirectory& directory);
 
 CPseudoCustResFile* FileOfUserForms();  // null: no database is open, or it can't be read
 
