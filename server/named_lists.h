@@ -29,6 +29,8 @@ constexpr NamedList kStyleList = {kStylesType, 128, 4, 376};
 constexpr NamedList kFormatList = {kFormatsType, 0, 2, 114};  // known by their names alone
 constexpr NamedList kTipList = {kTipsType, 0, 0, 18, 16};
 
+constexpr NamedList kMenuItems = {kMenuType, 0, 24, 86};  // of each menu. They have no numbers
+
 struct NamedEntry {
   std::string name;
   int16_t id = 0;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <iterator>
 #include <map>
 #include <optional>
 #include <set>
@@ -479,15 +480,44 @@ class Updater {
       const bool isSame = fLastText.SaidTheSame(key), isThere = known != stored.end();
       if (isSame && isThere) menus.push_back(known->second);
       if (isSame && bar >= 0) continue;  // it stays as designers have left it, or deleted
+      std::vector<NamedEntry> items = isThere ? ItemsOf(known->second) : std::vector<NamedEntry>();
+      for (const auto& [otherKey, other] : stored)  // it may have stood in another menu
+        std::ranges::move(ItemsOf(other), std::back_inserter(items));
       const bool isOwn = isThere && !IsInOtherBar(known->second, bar);
       menus.push_back(isOwn ? known->second : fResources.FreeID(kStructureFile, kMenuType).value());
-      Put(kMenuType, menus.back(), fWanted.DataOf(kMenuType, menu));
+      Put(kMenuType, menus.back(), WithGroups(fWanted.DataOf(kMenuType, menu), items));
     }
     for (const auto& [key, menu] : stored) {
       const bool isOfText = std::ranges::count(ofText, key, &KeyedMenus::value_type::first) > 0;
       if (!isOfText && !fLastText.Had(key)) menus.push_back(menu);
     }
     return menus;
+  }
+
+  std::vector<NamedEntry> ItemsOf(int16_t menu) {
+    return ReadEntries(fResources.DataOf(kMenuType, menu), kMenuItems);
+  }
+
+  // Who may choose an item stays as it was set in the program, unless the text says it.
+  static std::string WithGroups(std::string menu, const std::vector<NamedEntry>& stored) {
+    constexpr size_t kOwner = 38, kGroup = 40, kBoth = 4;  // behind the name
+    const auto methodOf = [](const NamedEntry& item) {
+      return std::string(ByteReader(item.rest).PStringSlot(kMenuItems.nameWidth));
+    };
+    size_t place = kMenuItems.head + kMenuItems.nameWidth;
+    for (const NamedEntry& item : ReadEntries(menu, kMenuItems)) {
+      const std::string method = methodOf(item);
+      auto known = std::ranges::find_if(stored, [&](const NamedEntry& other) {
+        return TextKey(other.name) == TextKey(item.name);
+      });
+      if (known == stored.end() && !method.empty())
+        known = std::ranges::find(stored, method, methodOf);
+      const bool isSaid = item.rest.substr(kGroup, 2) != std::string(2, '\0');
+      if (known != stored.end() && !isSaid)
+        menu.replace(place + kOwner, kBoth, known->rest, kOwner, kBoth);
+      place += kMenuItems.entry;
+    }
+    return menu;
   }
 
   // The bars of designers share menus with those of the text.

@@ -526,6 +526,33 @@ TEST(Updating, BringsMenusBackWhole) {
               "menubar 1 \"Mine\"\n" + changed + second + third + item + fourth);
 }
 
+// The text has another menu then, and says of no item who may choose it.
+TEST(Updating, LeavesItemsOfMenusToTheirGroups) {
+  const std::string path = MakeTestDatabase(), text = ReadWholeFile(TestHomeFolder() + "/test.zvt");
+  const auto update = [&](const std::string& items) {
+    UpdateDatabase(Write("new.zvt", text + "menubar 1\n  menu \"Firms\"\n" + items), {}, path);
+    const std::string dump = DumpDatabase(path);
+    const size_t start = dump.find("    item");
+    return dump.substr(start, dump.rfind("    item") - start);
+  };
+  const std::string last = "    item \"Quit\" action 27\n";
+  update("    item \"Clear\" action 25\n    item \"Add\" method \"New\"\n" + last);
+  {
+    Store store(path, Store::kOpen);
+    Change change(store);
+    DatabaseResources resources(store);
+    std::string menu = resources.DataOf(kMenuType, 1);
+    for (const size_t item : {0, 1}) menu[24 + 86 * item + 73] = 2;
+    resources.Put(kStructureFile, kMenuType, 1, menu, 1);
+    change.Commit();
+  }
+  EXPECT_EQ(update("    item \"Tables\" action 26\n    item \"Clear\" key K action 25\n"
+                   "    item \"More\" method \"New\"\n" +
+                   last),
+            "    item \"Tables\" action 26\n    item \"Clear\" key K group 2 action 25\n"
+            "    item \"More\" method \"New\" group 2\n");
+}
+
 TEST(Building, TakesPicturesWithoutForms) {
   MakeTestDatabase();
   const std::string folder = TestHomeFolder(), path = folder + "/pictures.zvdb",
