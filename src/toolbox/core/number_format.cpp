@@ -437,11 +437,13 @@ double ParseReal(PView text, bool useFullStop) {
   return number.empty() ? 0 : DecimalTextToDouble(std::string_view(number));
 }
 
-PStr<80> StoredNumberForUser(PView stored) {
+PStr<80> StoredNumberForUser(PView stored, bool isWhole) {
   const auto isDigit = [](std::string_view text, size_t position) {
     return IsDigit(text[position]);
   };
-  const WrittenNotation written(stored, isDigit);
+  std::string notation(stored);
+  if (isWhole && stored.find(',') == stored.npos) std::ranges::replace(notation, '.', ',');
+  const WrittenNotation written(notation, isDigit);
   const size_t point = written.Point();
   std::string number(stored.substr(0, point));
   std::erase_if(number, [](char c) { return c == '.' || c == ','; });

@@ -27,8 +27,8 @@ void FormatReal(double value, PBuffer text, bool useFullStop = false);
 double ParseReal(PView text, bool useFullStop = false);
 
 // A number that somebody wrote into a form on another desktop, for ParseReal: "1,000.5" and
-// "1.000,5" are the same.
-PStr<80> StoredNumberForUser(PView stored);
+// "1.000,5" are the same. "1.500" is 1500 only where numbers are whole.
+PStr<80> StoredNumberForUser(PView stored, bool isWhole = false);
 
 // Rewrites the text of a number, as FormatReal makes it. All "<": the pattern has too few places.
 // Patterns may have "." or "," as the point, and the other one between thousands; the user sees his

@@ -209,6 +209,73 @@ TEST_F(PropertyRowsTest, LimitsAreNumbersDatesOrTimes) {
   EXPECT_NE(Row("Minimum").set("soon"), "");
 }
 
+TEST_F(PropertyRowsTest, DefaultValuesAreStoredForAllDesktops) {
+  const struct {
+    FieldType type;
+    const char *typed, *stored, *shown, *elsewhere;
+  } cases[] = {{kRealField, "1.500", "1500", "1500", "1500"},
+               {kRealField, "0,125", "0.125", "0,125", "0.125"},
+               {kLongintField, "-1.500", "-1500", "-1500", "-1500"},
+               {kInteger64Field, "9.007.199.254.740.993", "9007199254740993", "9007199254740993",
+                "9007199254740993"},
+               {kDateField, "5.6.2024", "2024-06-05", "05.06.2024", "06/05/2024"},
+               {kTimeField, "8:30", "08:30:00", "08:30:00", "08:30:00"},
+               {kBooleanField, "Yes", "Yes", "Yes", "Yes"},
+               {kAlphaField, "1.500", "1.500", "1.500", "1.500"},
+               {kDateField, "#D", "#D", "#D", "#D"},
+               {kLongintField, "#N", "#N", "#N", "#N"}};
+  const auto useDesktop = [](char decimal, char thousands, char date, DateOrder order) {
+    gSettings.decimalSeparator = decimal;
+    gSettings.thousandsSeparator = thousands;
+    gSettings.dateSeparator = date;
+    gSettings.dateOrder = order;
+  };
+  const OwnedHandle bytes(NewHandleClear(sizeof(TableRecord) + sizeof(FieldRecord)));
+  const TableDefinition table(bytes.get());
+  table->fieldCount = 1;
+  const ObjectProperty& property = *FindObjectProperty(kDefaultValueProperty);
+  for (const auto& c : cases) {
+    table.Field(1).type = c.type;
+    FieldObject field;
+    field.fieldNumber = 1;
+    useDesktop(',', '.', '.', kDayMonthYear);
+    EXPECT_EQ(property.set(field, c.typed, table), PropertyFault::kNone) << c.typed;
+    EXPECT_EQ(field.entry->defaultValue.View(), c.stored);
+    EXPECT_EQ(property.get(field, table), PropertyValue(c.shown));
+    useDesktop('.', ',', '/', kMonthDayYear);
+    EXPECT_EQ(property.get(field, table), PropertyValue(c.elsewhere));
+  }
+  const std::pair<FieldType, const char*> refused[] = {{kRealField, "1,5"},
+                                                       {kLongintField, "3000000000"},
+                                                       {kIntegerField, "soon"},
+                                                       {kDateField, "31/12/2024"},
+                                                       {kBooleanField, "Ja"}};
+  for (const auto& [type, typed] : refused) {
+    table.Field(1).type = type;
+    FieldObject field;
+    field.fieldNumber = 1;
+    EXPECT_NE(property.set(field, typed, table), PropertyFault::kNone) << typed;
+    EXPECT_FALSE(field.entry);
+  }
+}
+
+// Nobody says what most variables hold.
+TEST_F(PropertyRowsTest, DefaultNumbersOfVariablesAreTheSameElsewhere) {
+  InsertNewObject(editor, NewObjectOfTool(kEntryTool, editor), {});
+  std::swap(gSettings.decimalSeparator, gSettings.thousandsSeparator);
+  const auto stored = [&](const char* typed) {
+    EXPECT_EQ(Row("Default Value").set(typed), "") << typed;
+    EXPECT_TRUE(editor.GetSelectedObjects().size() == 1);
+    const auto& variable = static_cast<const VarObject&>(*editor.GetSelectedObjects().front());
+    return std::string(variable.entry->defaultValue.View());
+  };
+  EXPECT_EQ(stored("1.500"), "1500");
+  EXPECT_EQ(stored("0,125"), "0.125");
+  EXPECT_EQ(Row("Default Value").text, "0,125");
+  EXPECT_EQ(stored("1,5 m"), "1,5 m");
+  EXPECT_EQ(stored("A.125"), "A.125");
+}
+
 TEST_F(PropertyRowsTest, AnotherKindBeginsWithTheUsualPartsOfItsFormat) {
   const ObjectKey key = editor.GetPageObjects()[0]->key;
   editor.Select({key});

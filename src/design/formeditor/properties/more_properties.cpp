@@ -1,7 +1,6 @@
 #include "design/formeditor/properties/more_properties.h"
 
 #include <algorithm>
-#include <cmath>
 #include <type_traits>
 #include <utility>
 
@@ -12,6 +11,7 @@
 #include "design/formeditor/properties/chosen_values.h"
 #include "design/formeditor/properties/control_properties.h"
 #include "design/formeditor/properties/property_texts.h"
+#include "design/formeditor/properties/typed_properties.h"
 #include "forms/model/layout/asset_properties.h"
 #include "forms/model/layout/layout_areas.h"
 #include "forms/model/layout/property_members.h"
@@ -19,11 +19,7 @@
 #include "lang/interp/process/method_lookup.h"
 #include "platform/draw/fonts.h"
 #include "toolbox/core/array_kinds.h"
-#include "toolbox/core/calendar.h"
-#include "toolbox/core/number_format.h"
-#include "toolbox/core/settings.h"
 #include "toolbox/core/text_compare.h"
-#include "toolbox/core/value_text.h"
 #include "toolbox/system/host/fonts.h"
 #include "toolbox/system/intl/dialects.h"
 
@@ -31,79 +27,6 @@ namespace zv {
 namespace {
 
 using Value = std::optional<PropertyValue>;
-
-DisplayAttributes& EntryOf(LayoutObject& object) {
-  auto& entry = To<EditableObject>(object).entry;
-  return entry ? *entry : entry.emplace();
-}
-
-// --- Limits, as the user writes numbers, dates and times ---
-
-std::string TextOfLimit(const EntryLimit& limit) {
-  PStr<80> text;
-  switch (limit.type) {
-    case EntryLimit::kReal: FormatReal(limit.number, text); break;
-    case EntryLimit::kDate: FormatDate(limit.date, text, kNumericFullYear); break;
-    case EntryLimit::kTime:
-      FormatTime(static_cast<int32_t>(std::lround(limit.number)), text, kHoursMinutesSeconds);
-      break;
-    case EntryLimit::kNone: break;
-  }
-  return std::string(text.View());
-}
-
-// "1,005.5" and "1,005,000" are numbers, though their digits could be those of a date.
-bool IsNumber(const std::string& text) {
-  constexpr size_t kGroup = 3;
-  const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
-  if (std::ranges::count(text, gSettings.decimalSeparator) == 1) return true;
-  auto next = std::ranges::find_if_not(text, isDigit);
-  while (next != text.end()) {
-    const auto group = next + 1;
-    next = std::find_if_not(group, text.end(), isDigit);
-    if (static_cast<size_t>(next - group) != kGroup) return false;
-  }
-  return true;
-}
-
-std::optional<EntryLimit> LimitIn(const std::string& text) {
-  EntryLimit limit;
-  if (text.empty()) return limit;
-  int32_t seconds = 0;
-  if (text.find(':') != std::string::npos) {
-    if (!ParseTime(text, seconds)) return {};
-    limit.type = EntryLimit::kTime;
-    limit.number = seconds;
-    return limit;
-  }
-  const DateRecord date = ParseDate(text);
-  if (!IsNumber(text) && date.year != 0 && IsValidDate(date)) {
-    limit.type = EntryLimit::kDate;
-    limit.date = date;
-    return limit;
-  }
-  const bool hasDigit = std::ranges::any_of(text, [](char c) { return c >= '0' && c <= '9'; });
-  if (!hasDigit) return {};
-  limit.type = EntryLimit::kReal;
-  limit.number = ParseReal(text);
-  return limit;
-}
-
-template <EntryLimit DisplayAttributes::*limit>
-constexpr ObjectProperty Limit(int16_t number) {
-  return {number, PropertyForm::kText,
-          [](const LayoutObject& object, TableDefinition) -> Value {
-            const auto* control = As<EditableObject>(object);
-            if (!control) return {};
-            return control->entry ? TextOfLimit((*control->entry).*limit) : std::string();
-          },
-          [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
-            const auto typed = LimitIn(TextOf(value));
-            if (!typed) return PropertyFault::kNotANumber;
-            EntryOf(object).*limit = *typed;
-            return PropertyFault::kNone;
-          }};
-}
 
 // --- Choice lists, by their names ---
 
@@ -122,7 +45,7 @@ constexpr ObjectProperty ListOfChoices(int16_t number) {
         const std::string& name = TextOf(value);
         const int16_t id = name.empty() ? DisplayAttributes::kNoList : FindChoiceListByName(name);
         if (!name.empty() && id < 1) return PropertyFault::kNoSuchName;
-        EntryOf(object).*list = id;
+        MakeEntry(object).*list = id;
         return PropertyFault::kNone;
       }};
 }
@@ -325,8 +248,6 @@ const VarObject* AsList(const LayoutObject& object) {
 constexpr ObjectProperty kProperties[] = {
     RareFace<kFaceOutline>(kOutlineProperty),
     RareFace<kFaceShadow>(kShadowProperty),
-    Limit<&DisplayAttributes::minimum>(kMinimumProperty),
-    Limit<&DisplayAttributes::maximum>(kMaximumProperty),
     ListOfChoices<&DisplayAttributes::choiceList>(kChoiceListProperty),
     ListOfChoices<&DisplayAttributes::requiredList>(kRequiredListProperty),
     ListOfChoices<&DisplayAttributes::excludedList>(kExcludedListProperty),
@@ -359,7 +280,7 @@ constexpr ObjectProperty kProperties[] = {
        return list ? Value(list->entry && list->entry->selectsSeveralRows) : Value();
      },
      [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
-       EntryOf(object).selectsSeveralRows = NumberOf(value) != 0;
+       MakeEntry(object).selectsSeveralRows = NumberOf(value) != 0;
        return PropertyFault::kNone;
      }},
     {kLanguageProperty, PropertyForm::kText, GetLanguage, SetLanguage},
@@ -469,6 +390,7 @@ void RegisterMoreProperties() {
   RegisterObjectProperties(kProperties);
   RegisterControlProperties();
   RegisterPatternProperties();
+  RegisterTypedProperties();
 }
 
 std::vector<std::string> OfferedValues(const LayoutEditor& editor, int16_t property) {

@@ -140,6 +140,11 @@ std::unique_ptr<LayoutObject> ConvertObject(const LayoutObject& object, int16_t 
     const auto value = property.get(object, formTable);
     if (value && property.get(*converted, formTable)) property.set(*converted, *value, formTable);
   }
+  // As it is stored, which says the same whatever the new object holds.
+  const auto* before = dynamic_cast<const EditableObject*>(&object);
+  auto* after = dynamic_cast<EditableObject*>(converted.get());
+  if (before && before->entry && after && after->entry)
+    after->entry->defaultValue = before->entry->defaultValue;
   return converted;
 }
 

@@ -352,10 +352,6 @@ const DisplayAttributes* EntryOf(const LayoutObject& object) {
   if (!control) return nullptr;
   return control->entry ? &*control->entry : &kUsualEntry;
 }
-DisplayAttributes& MakeEntry(LayoutObject& object) {
-  auto& entry = To<EditableObject>(object).entry;
-  return entry ? *entry : entry.emplace();
-}
 
 template <auto member>
 Value GetEntry(const LayoutObject& object, TableDefinition) {
@@ -524,7 +520,6 @@ std::vector<ObjectProperty> OwnProperties() {
       {kEnterableProperty, kSwitch, GetEnterable, SetEnterable},
       Entry<&DisplayAttributes::isMandatory>(kMandatoryProperty, kSwitch),
       Entry<&DisplayAttributes::filter>(kFilterProperty, kText),
-      Entry<&DisplayAttributes::defaultValue>(kDefaultValueProperty, kText),
       Member<&SubformSettings::listForm>(kListFormProperty, kText),
       Member<&SubformSettings::detailForm>(kDetailFormProperty, kText),
       {kColumnsProperty, kNumber, GetMember<&MatrixObject::columns>,

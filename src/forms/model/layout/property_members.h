@@ -56,6 +56,12 @@ inline std::string TextOf(const PropertyValue& value) {
   return text ? *text : std::to_string(std::get<int32_t>(value));
 }
 
+// How users enter data there; made anew where the object has the usual rules.
+inline DisplayAttributes& MakeEntry(LayoutObject& object) {
+  auto& entry = To<EditableObject>(object).entry;
+  return entry ? *entry : entry.emplace();
+}
+
 template <class Field>
 PropertyValue ReadMember(const Field& field) {
   if constexpr (requires { field.View(); })

@@ -145,10 +145,10 @@ void VFormObject_Control::ApplyDefaultValue() {
     type = isNumber ? uint8_t{kZvReal} : stamped.type;
   }
   if (!CanBeWrittenAsText(type)) return;
-  if (type == kZvReal && stamped.type == kZvText)
-    stamped.text = StoredNumberForUser(stamped.text).View();
+  const bool isWhole = type == kZvInteger || type == kZvLongint || type == kZvInteger64;
   const bool isYes = MeansYes(stamped.text);
-  if (type == kZvReal && isYes) stamped.text = "1";
+  if ((isWhole || type == kZvReal) && stamped.type == kZvText)
+    stamped.text = isYes ? "1" : StoredNumberForUser(stamped.text, isWhole).View();
   OwnedValue value;
   if (type != kZvAlpha && type != kZvString && type != kZvText) value.type = type;
   if (type == kZvBoolean)

@@ -56,6 +56,12 @@ int32_t DayNumber(const DateRecord& date) {
   return (date.year * 100 + date.month) * 100 + date.day;
 }
 
+// "0,5" is the same for users who would write "0.5".
+double NumberOfItem(PView text) {
+  const std::optional<double> number = ReadTypedNumber(text);
+  return number ? *number : ParseReal(StoredNumberForUser(text));
+}
+
 int32_t TimeFromText(PView text) {
   int32_t seconds = 0;
   ParseTime(text, seconds);
@@ -163,8 +169,7 @@ bool RefuseEntry(TextId message, PView inserted) {
 
 bool CheckRealEntry(double number, const DisplayAttributes* limits) {
   if (!limits) return true;
-  const auto parse = [](PView text) { return ParseReal(text); };
-  if (!ObeysLists(*limits, Holds(number, parse))) return RefuseEntry(kValueNotAllowedText);
+  if (!ObeysLists(*limits, Holds(number, NumberOfItem))) return RefuseEntry(kValueNotAllowedText);
   if (limits->maximum.type == EntryLimit::kReal && number > limits->maximum.number)
     return RefuseEntry(kValueTooLargeText, RealText(limits->maximum.number));
   if (limits->minimum.type == EntryLimit::kReal && number < limits->minimum.number)

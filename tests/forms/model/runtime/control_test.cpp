@@ -5,6 +5,7 @@
 #include "lang/interp/process/array_element.h"
 #include "shell/design_host.h"
 #include "tests/forms/model/runtime/control_fixture.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {
@@ -104,6 +105,43 @@ TEST_F(ControlTest, NewRecordsGiveVariablesTheirDefaults) {
   EXPECT_EQ(Get("day").type, kZvDate);
   EXPECT_EQ(ValueText(Get("typed")), "12");
   EXPECT_EQ(Get("pict").type, kZvPicture);
+}
+
+TEST_F(ControlTest, DefaultsAreTheSameOnAllDesktops) {
+  const struct {
+    const char *name, *text;
+    uint8_t type;
+    double expected;
+  } cases[] = {{"point", "1.5", kZvReal, 1.5},
+               {"thousandths", "0.125", kZvReal, 0.125},
+               {"comma", "0,5", kZvReal, 0.5},
+               {"yes", "Yes", kZvLongint, 1},
+               {"whole", "1500", kZvLongint, 1500},
+               {"dotted", "1.500", kZvLongint, 1500},
+               {"group", "1,500", kZvLongint, 1500},
+               {"groups", "1.500.000", kZvInteger64, 1500000},
+               {"negative", "-1500", kZvInteger64, -1500}};
+  for (const auto& c : cases)
+    Add(kEntryDisplay, c.name, At(10, 10, 20, 100)).entry.emplace().defaultValue = c.text;
+  Add(kEntryDisplay, "day", At(10, 10, 20, 100)).entry.emplace().defaultValue = "2024-06-05";
+  ASSERT_TRUE(Load());
+  for (const char* desktop : {"English", "German"}) {
+    for (const auto& c : cases) {
+      OwnedValue empty;
+      empty.type = c.type;
+      Set(c.name, std::move(empty));
+    }
+    OwnedValue noDay;
+    noDay.type = kZvDate;
+    Set("day", std::move(noDay));
+    context->ForEachObject(
+        [](VFormObject& object) { return object.PrepareForRecord(true), false; });
+    for (const auto& c : cases)
+      EXPECT_EQ(Object(c.name).GetRealValue(), c.expected) << c.name << ", " << desktop;
+    EXPECT_EQ(Get("day").date, (DateRecord{5, 6, 2024})) << desktop;
+    std::swap(gSettings.decimalSeparator, gSettings.thousandsSeparator);
+    gSettings.dateOrder = kDayMonthYear;
+  }
 }
 
 TEST_F(ControlTest, TabsChooseUnlessTheyAreSwitchedOff) {
