@@ -234,6 +234,7 @@ TEST_F(PropertyRowsTest, DefaultValuesAreStoredForAllDesktops) {
   const TableDefinition table(bytes.get());
   table->fieldCount = 1;
   const ObjectProperty& property = *FindObjectProperty(kDefaultValueProperty);
+  constexpr int16_t kVariable = 13;
   for (const auto& c : cases) {
     table.Field(1).type = c.type;
     FieldObject field;
@@ -242,6 +243,8 @@ TEST_F(PropertyRowsTest, DefaultValuesAreStoredForAllDesktops) {
     EXPECT_EQ(property.set(field, c.typed, table), PropertyFault::kNone) << c.typed;
     EXPECT_EQ(field.entry->defaultValue.View(), c.stored);
     EXPECT_EQ(property.get(field, table), PropertyValue(c.shown));
+    const auto variable = ConvertObject(field, kVariable, table);
+    EXPECT_EQ(static_cast<const VarObject&>(*variable).entry->defaultValue.View(), c.stored);
     useDesktop('.', ',', '/', kMonthDayYear);
     EXPECT_EQ(property.get(field, table), PropertyValue(c.elsewhere));
   }
@@ -274,6 +277,12 @@ TEST_F(PropertyRowsTest, DefaultNumbersOfVariablesAreTheSameElsewhere) {
   EXPECT_EQ(Row("Default Value").text, "0,125");
   EXPECT_EQ(stored("1,5 m"), "1,5 m");
   EXPECT_EQ(stored("A.125"), "A.125");
+
+  gSettings.dateOrder = kDayMonthYear;
+  EXPECT_EQ(stored("5.6.2024"), "5.6.2024");
+  EXPECT_EQ(Row("Holds").set("Date"), "");
+  const auto& date = static_cast<const VarObject&>(*editor.GetSelectedObjects().front());
+  EXPECT_EQ(date.entry->defaultValue.View(), "2024-06-05");
 }
 
 TEST_F(PropertyRowsTest, AnotherKindBeginsWithTheUsualPartsOfItsFormat) {

@@ -300,9 +300,14 @@ ObjectProperty DataType() {
             const auto found = std::ranges::find(kDataTypes, type);
             return found == std::end(kDataTypes) ? 1 : static_cast<int32_t>(found - kDataTypes) + 1;
           },
-          [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
+          [](LayoutObject& object, const PropertyValue& value, TableDefinition formTable) {
             const int32_t choice = std::clamp<int32_t>(NumberOf(value), 1, std::size(kDataTypes));
-            To<VarObject>(object).valueType = kDataTypes[choice - 1];
+            const ObjectProperty& defaultValue = *FindObjectProperty(kDefaultValueProperty);
+            const Value typed = defaultValue.get(object, formTable);
+            auto& variable = To<VarObject>(object);
+            variable.valueType = kDataTypes[choice - 1];
+            // Now it is known what the text means. One that means nothing stays.
+            if (variable.entry) defaultValue.set(object, *typed, formTable);
             return PropertyFault::kNone;
           }};
 }

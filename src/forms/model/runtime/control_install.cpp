@@ -13,6 +13,7 @@
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/typed_values.h"
+#include "toolbox/core/value_text.h"
 #include "toolbox/screen/window_help.h"
 
 namespace zv {
@@ -22,6 +23,13 @@ constexpr int16_t kMinimumSize = 10;  // of active objects
 
 bool LooksLikeNumber(std::string_view text) {
   return text.find_first_not_of("0123456789+- .,") == text.npos;
+}
+
+// As forms keep dates.
+bool IsDay(std::string_view text) {
+  DateRecord date;
+  int32_t seconds = 0;
+  return ParseIsoDateTime(std::string(text) + "T00:00:00", date, seconds);
 }
 
 // In the words of designers, also where people write others.
@@ -141,8 +149,9 @@ void VFormObject_Control::ApplyDefaultValue() {
   }
   uint8_t type = fActive ? GetValueType() : GetValueTypeOfField(FieldTypeOf());
   if (type == kZvUndefined) {
-    const bool isNumber = stamped.type == kZvText && LooksLikeNumber(stamped.text);
-    type = isNumber ? uint8_t{kZvReal} : stamped.type;
+    type = stamped.type;
+    if (type == kZvText && LooksLikeNumber(stamped.text))
+      type = IsDay(stamped.text) ? kZvDate : kZvReal;
   }
   if (!CanBeWrittenAsText(type)) return;
   const bool isWhole = type == kZvInteger || type == kZvLongint || type == kZvInteger64;

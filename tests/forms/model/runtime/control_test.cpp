@@ -95,7 +95,7 @@ TEST_F(ControlTest, NewRecordsGiveVariablesTheirDefaults) {
     Add(kEntryDisplay, name, At(10, 10, 20, 100)).entry.emplace().defaultValue = text;
   };
   add("number", "-1.5"), add("word", "1,5 m"), add("day", "#D"), add("typed", "12"),
-      add("pict", "1");
+      add("pict", "1"), add("date", "2024-06-05");
   SetText("typed", "old");
   Set("pict", Picture(8, 8));
   ASSERT_TRUE(Load());
@@ -103,6 +103,7 @@ TEST_F(ControlTest, NewRecordsGiveVariablesTheirDefaults) {
   EXPECT_TRUE(Get("number").type == kZvReal && Get("number").real == -1.5);
   EXPECT_EQ(ValueText(Get("word")), "1,5 m");
   EXPECT_EQ(Get("day").type, kZvDate);
+  EXPECT_EQ(Get("date").date, (DateRecord{5, 6, 2024}));
   EXPECT_EQ(ValueText(Get("typed")), "12");
   EXPECT_EQ(Get("pict").type, kZvPicture);
 }
