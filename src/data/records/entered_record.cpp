@@ -1,7 +1,6 @@
 #include "data/records/entered_record.h"
 
 #include <algorithm>
-#include <iterator>
 #include <utility>
 #include <vector>
 
@@ -97,15 +96,6 @@ bool HasChanges(const TableState& state) {
          });
 }
 
-// In the place of the current one. Not loaded: it is gone.
-CurrentRecord WorkOn(TableState& state, CurrentRecord aside, const std::function<void()>& work) {
-  CurrentRecord& inHand = state;
-  std::swap(inHand, aside);
-  work();
-  std::swap(inHand, aside);
-  return aside.isLoaded ? std::move(aside) : CurrentRecord();
-}
-
 void MakeCurrent(TableState& state, Entered& entered) {
   const int32_t changeCount = state.changeCount;
   static_cast<CurrentRecord&>(state) = std::exchange(entered.aside, {});
@@ -173,8 +163,10 @@ bool SetEnteredRecordAside(TableState& state) {
 
 bool TakeBackEnteredRecord(TableState& state, int32_t record) {
   Entered* entered = FindAside(record, state.table);
-  if (entered) MakeCurrent(state, *entered);
-  return entered != nullptr;
+  if (!entered) return false;
+  MakeCurrent(state, *entered);
+  LookAgain(state);
+  return true;
 }
 
 bool IsEnteredRecordAside(int32_t record, int16_t table) {
@@ -210,21 +202,6 @@ void ForgetRecordAside(int32_t record, int16_t table) {
     return one.table == table && one.record.record == record;
   });
   if (left > 0) ReleaseRecordOnServer(record, table);
-}
-
-void ForEachRecordAside(TableState& state, const std::function<void()>& work) {
-  for (size_t i = 0; i < gEntered->size(); ++i) {  // the work may run methods that enter others
-    if ((*gEntered)[i].table != state.table || !(*gEntered)[i].aside.isLoaded) continue;
-    CurrentRecord aside = WorkOn(state, std::exchange((*gEntered)[i].aside, {}), work);
-    if (aside.isLoaded) (*gEntered)[i].aside = std::move(aside);  // else it may be there already
-  }
-  std::vector<LeftRecord> left = std::exchange(gRecordHost.Current().leftChanged, {});
-  for (LeftRecord& one : left)
-    if (one.table == state.table) one.record = WorkOn(state, std::move(one.record), work);
-  std::erase_if(left, [](const LeftRecord& one) { return !one.record.isLoaded; });
-  std::ranges::move(gRecordHost.Current().leftChanged, std::back_inserter(left));
-  gRecordHost.Current().leftChanged = std::move(left);
-  ResetSubtableCaches(GetTable(state.table));
 }
 
 void KeepEnteredRecord(const TableState& state) {

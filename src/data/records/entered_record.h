@@ -40,8 +40,6 @@ void ForgetEnteredRecordAside(int32_t record, int16_t table);
 // With them, related records that a form has left changed.
 std::vector<int32_t> ListRecordsAside(int16_t table);
 void ForgetRecordAside(int32_t record, int16_t table);  // it is deleted
-// Works on each in the place of the current one.
-void ForEachRecordAside(TableState& state, const std::function<void()>& work);
 // The current one comes back also without changes.
 void KeepEnteredRecord(const TableState& state);
 bool IsEnteredRecord(const TableState& state);      // the current one

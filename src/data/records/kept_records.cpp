@@ -273,6 +273,12 @@ void NoteRecordSaved(const TableState& state) {
     one.record.record = state.record;
     if (!IsSaved(one)) gSavedCopies->push_back({one.table, state.buffer->serial, isForGood});
   });
+  // Who pops it goes on with what is stored by now.
+  for (CurrentRecord& pushed : StateOfTable(state.table)->pushed) {
+    if (pushed.record != state.record || pushed.isModified || !pushed.buffer) continue;
+    if (const auto stored = CopyRecordBuffer(GetTable(state.table), *state.buffer))
+      TakeStoredValues(state.table, std::move(*stored), pushed);
+  }
 }
 
 void FollowKeptRecords() {

@@ -8,6 +8,7 @@
 #include "data/records/kept_records.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_request.h"
+#include "data/records/record_save.h"
 #include "data/records/record_stream.h"
 #include "data/records/related_records.h"
 #include "data/structure/tables.h"
@@ -59,6 +60,15 @@ void LockAgain(TableState& state) {
   if (!state.withoutLock || !state.isModified) return;
   state.withoutLock = false;
   gLost->insert(std::move(lost));
+}
+
+void LookAgain(TableState& state) {
+  const bool isShown = state.withoutLock && !state.isReleased && !state.isModified;
+  if (!isShown || state.isReadOnly || state.record < 0 || !state.buffer) return;
+  FetchedRecord now = FetchRecord(req_accesfiche, state.record, state.table, GetTable(state.table));
+  if (!now.buffer) return;
+  TakeStoredValues(state.table, std::move(*now.buffer), state);
+  state.withoutLock = state.lockedByOther = now.withoutLock;
 }
 
 bool IsLockLost(const CurrentRecord& current) {

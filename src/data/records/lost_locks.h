@@ -15,6 +15,9 @@ void NoteLostLock(int16_t table, const CurrentRecord& waiting);
 void NoteLostLocks(int16_t table);
 // For those who make a waiting record the current one again.
 void LockAgain(TableState& state);
+// The same for one that was only looked at: it is as it is by now, with its lock if nobody has
+// that.
+void LookAgain(TableState& state);
 bool IsLockLost(const CurrentRecord& current);
 void GiveNewSerial(RecordBuffer& waiting);  // for views; its lock stays lost
 void ForgetLostLock(const CurrentRecord& unloaded);

@@ -60,8 +60,11 @@ void RecordBatch::Ask(size_t first) {
   Release();
   fCount = std::clamp<size_t>(2 * fCount, 1, fMost);
   fEnd = std::min(first + fCount, fRecords.size());
+  const std::vector<CurrentRecord>& pushed = StateOfTable(fTable)->pushed;  // follow what is saved
   for (const int32_t record : fRecords.subspan(first, fEnd - first))
-    if (!IsRecordInHand(record, fTable)) fLocked.push_back(record);
+    if (!IsRecordInHand(record, fTable) &&
+        std::ranges::count(pushed, record, &CurrentRecord::record) == 0)
+      fLocked.push_back(record);
   AskForRecords(req_accesfiche, fLocked, fTable);
 }
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "data/records/current_record.h"
-#include "data/records/entered_record.h"
+#include "data/records/kept_records.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
@@ -238,27 +238,43 @@ bool ACVCritArray::ArraysToSelection(bool usesSelection, Reporting reporting) {
           std::clamp(created.Reader().S32(), 0, kFirstTransactionRecord);
   }
   RefreshTableCounts(fTable);
-  if (error == 0 && state) {
-    TakeWrittenValues(*state);
-    ForEachRecordAside(*state, [&] { TakeWrittenValues(*state); });
-  }
+  if (error == 0 && state) FollowWrittenValues(*state);
   return error == 0;
 }
 
-// A record that somebody works on would write its old ones back when it is saved.
-void ACVCritArray::TakeWrittenValues(TableState& state) const {
-  if (!state.isLoaded || !state.buffer || state.record < 0) return;
+// Records that somebody works on would write their old ones back when they are saved. Those that
+// wait stay in any case: saving them tells if others have deleted them.
+void ACVCritArray::FollowWrittenValues(TableState& state) const {
+  int32_t failed = kNoRecord;
+  int16_t error = 0;
+  const auto take = [&] {
+    if (TakeWrittenValues(state)) return true;
+    failed = state.record;
+    error = static_cast<int16_t>(LastError);
+    return false;
+  };
+  if (!take()) UnloadCurrentRecord(fTable);
+  ForEachWaitingRecord([&](int16_t table, CurrentRecord& waiting) {
+    if (table != fTable) return;
+    CurrentRecord& inHand = state;
+    std::swap(inHand, waiting);
+    std::ignore = take();
+    std::swap(inHand, waiting);
+  });
+  if (error != 0 && error != kRecordLockedError) FailRecord(kRecordNotRead, error, fTable, failed);
+}
+
+// False: it can't be read.
+bool ACVCritArray::TakeWrittenValues(TableState& state) const {
+  if (!state.isLoaded || !state.buffer || state.record < 0) return true;
   const TableDefinition definition = GetTable(fTable);
   std::unique_ptr<RecordBuffer> written = LoadRecordCopy(state.record, fTable);
-  if (!written) {
-    const auto error = static_cast<int16_t>(LastError);
-    const int32_t record = state.record;
-    UnloadCurrentRecord(fTable);
-    if (error != kRecordLockedError) FailRecord(kRecordNotRead, error, fTable, record);
-    return;  // others may have deleted it
+  if (!written) return false;
+  if (!LoadStubRecordBuffer(definition, *state.buffer)) return true;
+  if (!state.isModified) {
+    TakeStoredValues(fTable, std::move(*written), state);
+    return true;
   }
-  if (!LoadStubRecordBuffer(definition, *state.buffer)) return;
-  if (!state.isModified) return TakeStoredValues(fTable, std::move(*written), state);
   for (const Entry& entry : fEntries) {
     TypedValue value;
     GetRecordFieldValue(definition, written.get(), entry.field, value);
@@ -266,6 +282,7 @@ void ACVCritArray::TakeWrittenValues(TableState& state) const {
     if (state.buffer->oldValues)
       SetRecordFieldValue(definition, *state.buffer->oldValues, entry.field, value);
   }
+  return true;
 }
 
 const TypedValue* ACVCritArray::GetEntryValue(int32_t index) const {

@@ -487,6 +487,29 @@ TEST_F(CurrentRecordTest, ARecordThatIsLentStaysWithOthersWhateverIsLoadedBeside
   EXPECT_FALSE(UpdateRecord(kFirms));
 }
 
+// A method behind a list pushes the record that is highlighted, and its form relates to that.
+TEST_F(CurrentRecordTest, APushedRecordTakesWhatIsStoredMeanwhile) {
+  TableSet entered;
+  entered.Add(kFirms);
+  LoadRecord(0, kFirms);
+  ASSERT_TRUE(PushCurrentRecord(kFirms));
+  {
+    const EnteredRecords form(entered);
+    KeepEnteredRecord(State(kFirms));
+    LoadRecord(1, kFirms);
+    LoadRecord(0, kFirms);
+    EXPECT_FALSE(State(kFirms).withoutLock);
+    SetAlpha(kFirms, 2, "typed");
+    EXPECT_TRUE(UpdateRecord(kFirms));
+  }
+  PopCurrentRecord(kFirms);
+  EXPECT_EQ(Text(kFirms, 2), "typed");
+  SetLongint(kFirms, 1, 9);
+  EXPECT_TRUE(UpdateRecord(kFirms));
+  LoadRecord(0, kFirms);
+  EXPECT_EQ(Text(kFirms, 2), "typed");
+}
+
 TEST_F(CurrentRecordTest, CopiesLeaveTheCurrentRecordAndItsLockAlone) {
   LoadRecord(0, kFirms);
   const std::unique_ptr<RecordBuffer> copy = LoadRecordCopy(2, kFirms);

@@ -149,6 +149,20 @@ TEST_F(SelectionArraysTest, ARecordSetAsideHasWhatWasWritten) {
   EXPECT_EQ(Text(kFirms, 1), "22");
 }
 
+TEST_F(SelectionArraysTest, APushedRecordHasWhatWasWritten) {
+  for (const bool isChanged : {false, true}) {
+    LoadRecord(1, kFirms);
+    if (isChanged) SetAlpha(kFirms, 2, "typed");
+    ASSERT_TRUE(PushCurrentRecord(kFirms));
+    ACVCritArray firms(kFirms);
+    firms.AddValueEntry(Numbers({21, 22, 23}), 0, 1);
+    EXPECT_TRUE(firms.ArraysToSelection(true));
+    PopCurrentRecord(kFirms);
+    EXPECT_EQ(Text(kFirms, 1), "22");
+    EXPECT_EQ(Text(kFirms, 2), isChanged ? "typed" : "Avila");
+  }
+}
+
 // The user is told, and may try to save it.
 TEST_F(SelectionArraysTest, ARecordSetAsideStaysWhenItCantBeRead) {
   TableSet tables;
