@@ -75,7 +75,8 @@ class RecordButtonsTest : public testing::Test {
   using Files = std::vector<std::pair<std::string, std::string>>;
 
   // Answers the records afterwards. `changes`: files in place of the usual ones.
-  static std::string Work(const std::string& script, const Files& changes) {
+  static std::string Work(const std::string& script, const Files& changes,
+                          const char* database = kDatabase) {
     const std::string buttonBelow = "button bTry \"Try\" at 10,22 70x20\n";
     Files files{{"firms.form", kRows},
                 {"firm.form", kEntry},
@@ -90,7 +91,7 @@ class RecordButtonsTest : public testing::Test {
                 {"people.csv", "ID,Name,Firm,Hours\n1,Ann,1,7\n2,Bob,1,8\n3,Cid,3,9\n"}};
     files.insert(files.end(), changes.begin(), changes.end());
     for (const auto& [name, text] : files) std::ofstream(TestHomeFolder() + "/" + name) << text;
-    ServerProcess server(kDatabase);
+    ServerProcess server(database);
     ExpectCleanRun(server, "wait \"Firms: 3 of 3\"\n" + script + "\nkey cmd+q\n");
     server.Stop();
     return server.Dump();
@@ -1018,6 +1019,76 @@ Create record([Firms])
     const char* linked = way == number ? "\"Zoe\", 9" : "\"Zoe\", 12";
     EXPECT_TRUE(Has(dump, linked)) << way;
   }
+}
+
+constexpr char kCountries[] = R"(
+database "Trade"
+start user
+table 1 "Firms"
+  field 1 "ID" longint unique
+  field 2 "Name" alpha 20
+  field 3 "Country" longint -> 3.1 auto-one auto-many copy
+table 2 "People"
+  field 1 "ID" longint unique
+  field 2 "Firm" longint -> 1.1 auto-one
+table 3 "Countries"
+  field 1 "ID" longint unique
+  field 2 "Name" alpha 20
+form 1 "List" output from firms.form
+form 2 "Entry" input from person.form
+form 3 "Entry" input from country.form
+method "Show" from show.txt
+user 1 "Designer" window 24 72 560 400
+user 2 "Administrator"
+data 1 from firms.csv
+data 2 from people.csv
+data 3 from countries.csv
+)";
+
+// Its key leads to firms, but none takes the place of the one that is entered there.
+TEST_F(RecordButtonsTest, OfALinkedRecordLeaveTheFormAroundItsOthers) {
+  const Files files{{"show.txt", "Query([People];[People]ID;=;1)\nModify record([People])\n"},
+                    {"firms.form", "form \"List\"\nmarkers header 0 detail 20 break 20 footer 50\n"
+                                    "field ID at 6,2 40x16 readonly border=none\n"},
+                    {"person.form", R"(form "Entry"
+field [Firms]Name at 10,40 200x22
+field [Firms]Country at 10,70 60x22
+field [Countries]ID at 80,70 60x22
+default bOK "OK" at 90,150 70x20 action=accept
+)"},
+                    {"country.form", R"(form "Entry"
+field Name at 10,10 200x22 name=Land
+field ID at 10,40 60x22
+default bOK "OK" at 90,150 70x20 action=accept
+)"},
+                    {"firms.csv", "ID,Name,Country\n1,Rio,1\n2,Avila,2\n3,Oslo,3\n"},
+                    {"people.csv", "ID,Firm\n1,1\n"},
+                    {"countries.csv", "ID,Name\n1,Brazil\n2,Spain\n"}};
+  const std::string rename = Run("Show") +
+                             "wait obj \"Country\"\nclick obj \"Name\"\nkey cmd+a\n"
+                             "type \"Typed\"\n";
+  const std::string number = "click obj \"ID\"\nkey cmd+a\ntype \"98\"\nkey tab\n";
+  const std::string entered = Work(rename + R"(
+    click obj "Country"
+    key cmd+a
+    type "99"
+    key tab
+    wait obj "yes"
+    key return
+    wait obj "Land"
+    )" + number + R"(
+    click obj "bOK"
+    wait obj "Country"
+    png linked.png
+    click obj "bOK"
+    gone obj "Country"
+  )",
+                                   files, kCountries);
+  EXPECT_TRUE(Has(entered, R"((1, "Typed", 98))"));
+  const std::string changed =
+      Work(rename + number + "click obj \"bOK\"\ngone obj \"Country\"\n", files, kCountries);
+  EXPECT_TRUE(Has(changed, R"((1, "Typed", 1))"));
+  EXPECT_TRUE(Has(changed, R"((98, "Brazil"))"));
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <tuple>
 
+#include "data/records/lists_behind.h"
 #include "data/records/record_errors.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
@@ -152,6 +153,7 @@ void RecordEntryDoClose(saisierec& entry) {
   const WithoutUpdates still(entry.GetEntryWindow());
   if (entry.formLoaded) {
     DispatchEvent(entry, kEventUnload);
+    if (entry.IsListForm()) BringBackLists();
     RememberWindowPosition(entry);
     entry.record.UnmarkTable();
     std::ignore = entry.focus.ValidateFocus(false);

@@ -4,6 +4,7 @@
 
 #include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
+#include "data/records/drawn_records.h"
 #include "data/records/field_index.h"
 #include "data/records/record_host.h"
 #include "data/records/relations.h"
@@ -131,7 +132,16 @@ std::optional<bool> FollowRelationAfterEntry(VFormObject& object) {
       follow.manyToOne && related != table && !gRecordHost.Current().readOnlyTables.Has(related);
   const auto typed = mayFind ? AppendWildcard(info) : std::nullopt;
   ProcessOK() = 1;  // until the user cancels the choice between several
-  const bool isKnown = LoadRelatedRecords(table, follow, info.definition, info.buffer, info.field);
+  const auto load = [&](FollowRelations which) {
+    return LoadRelatedRecords(table, which, info.definition, info.buffer, info.field);
+  };
+  bool isKnown = load({.manyToOne = follow.manyToOne});
+  if (isKnown && follow.oneToMany) {
+    // Those of the form's own record stay, which leads to this one.
+    const TableDefinition form = object.GetContext().GetTable();
+    const RelatedRecordsStay formsOwn(info.definition == form ? TableDefinition() : form);
+    isKnown = load({.oneToMany = true});
+  }
   if (typed) ReplaceWildcard(info, *typed);
   if (!isKnown || !ProcessOK()) return {};
   return !mayFind || GetCurrentRecordBuffer(GetTable(related));

@@ -3,6 +3,7 @@
 #include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
 #include "data/records/data_host.h"
+#include "data/records/drawn_records.h"
 #include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"
@@ -64,6 +65,20 @@ bool EnterRecord(const RelatedField& related, const TypedValue& value) {
   return false;
 }
 
+// Those to which the new record leads follow it. What was changed there waits for the form.
+TableSet TablesThatStay(TableDefinition form, int16_t related) {
+  TableSet stay, follow;
+  follow.Add(related);
+  MarkRelatedTables(follow, GetTable(related));
+  MarkRelatedTables(stay, form);
+  for (int16_t table = 1; table <= CountTables(); ++table) {
+    if (!follow.Has(table)) continue;
+    stay.Remove(table);
+    if (TableState* state = StateOfTable(table)) KeepChangedRecord(*state);
+  }
+  return stay;
+}
+
 // The user may have given it another key, or a method another record.
 void TakeKey(VFormObject& object, const RelatedField& related) {
   const VFormObject::FieldInfo info = object.GetFieldInfo();
@@ -104,7 +119,12 @@ bool CreateLinkedRecord(VFormObject& object) {
     object.SetEditText(VText());
     return CommitEntryText(object, EntryMessages::kNone);
   }
-  if (!UserWantsRecord(GetTableName(related.table)) || !EnterRecord(related, value)) return false;
+  if (!UserWantsRecord(GetTableName(related.table))) return false;
+  {
+    const VFormContext& form = object.GetContext();
+    const RelatedRecordsAside formsOwn(TablesThatStay(form.GetTable(), related.table), &form);
+    if (!EnterRecord(related, value)) return false;
+  }
   TakeKey(object, related);
   return true;
 }
