@@ -107,8 +107,12 @@ class NumberCheck {
   // Answers the number of digits; -1: separators that part no thousands.
   int32_t SkipWhole() {
     constexpr int32_t kGroup = 3;
+    const size_t first = fNext;
     int32_t count = Digits();
-    const bool mayBeGrouped = count > 0 && count <= kGroup;
+    const auto isZero = [](const Symbol& symbol) { return symbol.digit == 0; };
+    // "0,125" is somebody's fraction, and no thousands.
+    const bool mayBeGrouped = count > 0 && count <= kGroup &&
+                              !std::all_of(&fSymbols[first], &fSymbols[first] + count, isZero);
     while (Skip(gSettings.thousandsSeparator) || (HasCurvedSeparator() && Skip('\''))) {
       if (!mayBeGrouped || Digits() != kGroup) return -1;
       count += kGroup;

@@ -18,10 +18,19 @@
 #include "shell/dialogs.h"
 #include "shell/printing/print_job.h"
 #include "toolbox/controls/text/frame_text_edit.h"
+#include "toolbox/core/number_format.h"
+#include "toolbox/core/typed_values.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
 namespace zv {
 namespace {
+
+bool HoldsNumber(VFormObject& object) {
+  TypedValue value;
+  object.GetValue(value);
+  return value.type == kZvReal || value.type == kZvInteger || value.type == kZvLongint ||
+         value.type == kZvInteger64;
+}
 
 // The object's own list goes before that of its field.
 int16_t ChoiceListOf(VFormObject& object) {
@@ -192,6 +201,7 @@ bool saisierec::LookUpRelatedRecord(VFormObject& object) {
   return FollowRelationAfterEntry(object) && CreateLinkedRecord(object);
 }
 
+// Lists may write numbers otherwise than the user.
 bool saisierec::ChooseFromList(VFormObject& object) {
   VText shown;
   object.GetEditText(shown);
@@ -204,6 +214,7 @@ bool saisierec::ChooseFromList(VFormObject& object) {
   if (PView(choice) == PView(before)) return true;
   auto* control = dynamic_cast<VFormObject_Control*>(GetCurrentObject());
   if (VFrameTextEdit* editor = control ? control->GetEditFrame() : nullptr) {
+    if (HoldsNumber(object) && !ReadTypedNumber(choice)) choice = StoredNumberForUser(choice);
     VText text;
     text.FromPString(choice);
     int32_t start = 0, end = 0;

@@ -55,7 +55,7 @@ TEST(EntryTextTest, ReadsTypedValuesWholeOrNotAtAll) {
     EXPECT_EQ(real.real, number) << text;
   }
   for (const char* text :
-       {"1/2", "abc", "12abc", "1,5", "1,2345", "1.2.3", "3-4", "--1", "?", "5?", "<5", "$", "\x8A",
+       {"1/2", "abc", "12abc", "1,5", "0,125", "1,2345", "1.2.3", "3-4", "--1", "?", "5?", "<5", "$", "\x8A",
         "\x8A"
         "5"})
     EXPECT_FALSE(Convert(text, real)) << text;
