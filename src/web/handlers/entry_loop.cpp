@@ -331,6 +331,7 @@ void FollowStep(saisierec& entry, WebInputValues& left) {
 }
 
 void WebContextualEntryLoop(saisierec& entry) {
+  TellMethodError();  // the record may have been refused when the entry was over
   WebSession& session = *CurrentWebSession();
   const int32_t firstBefore = std::exchange(session.firstRecord, 0);
   WebInputValues left;
