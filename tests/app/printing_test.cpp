@@ -766,6 +766,8 @@ method <<
 If (Form event=23)
 Relate many([Companies])
 Relate one([People]Company)
+Relate many([Companies]ID)
+Relate one([People]Company)
 End if
 >>
 )";

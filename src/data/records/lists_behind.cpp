@@ -33,6 +33,12 @@ std::vector<TableState*> StatesOf(const TableSet& tables) {
   return states;
 }
 
+bool IsOpen(int16_t table, OpenTable what) {
+  return std::ranges::any_of(*gOpen, [=](const auto& one) {
+    return one.second.table == table && one.second.what == what;
+  });
+}
+
 // Others may have seen to it already that relations lead there.
 TableSet ListsLeftAlone() {
   TableSet tables;
@@ -40,7 +46,7 @@ TableSet ListsLeftAlone() {
     if (open.what == OpenTable::kList && gRecordHost.Current().readOnlyTables.Has(open.table))
       tables.Add(open.table);
   for (const auto& [owner, open] : *gOpen)
-    if (open.what == OpenTable::kRecord) tables.Remove(open.table);
+    if (open.what != OpenTable::kList) tables.Remove(open.table);
   return tables;
 }
 
@@ -81,11 +87,8 @@ void ForgetOpenTable(const void* owner) {
   if (!IsListOpen(table) && gRecordHost.ShowsRecordOfOther(table)) SelectedForRecords().Add(table);
 }
 
-bool IsListOpen(int16_t table) {
-  return std::ranges::any_of(*gOpen, [=](const auto& one) {
-    return one.second.table == table && one.second.what == OpenTable::kList;
-  });
-}
+bool IsListOpen(int16_t table) { return IsOpen(table, OpenTable::kList); }
+bool IsListInUse(int16_t table) { return IsOpen(table, OpenTable::kInUse); }
 
 // --- Selections ---
 

@@ -4,6 +4,7 @@
 // What methods have selected on purpose stays.
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <vector>
@@ -14,15 +15,16 @@
 namespace zv {
 
 // Who has a table open in a window, by his address. Relations can lead to those of lists alone.
-enum class OpenTable : bool { kList, kRecord };
+enum class OpenTable : uint8_t { kList, kRecord, kInUse };
 void NoteOpenTable(const void* owner, int16_t table, OpenTable what);
 void ForgetOpenTable(const void* owner);
 bool IsListOpen(int16_t table);
+bool IsListInUse(int16_t table);
 
-// A list while it draws or prints: its records must stay.
+// A list while it draws or prints: its selection must stay, whatever its methods relate to.
 class ListInUse {
  public:
-  explicit ListInUse(int16_t table) { NoteOpenTable(this, table, OpenTable::kRecord); }
+  explicit ListInUse(int16_t table) { NoteOpenTable(this, table, OpenTable::kInUse); }
   ~ListInUse() { ForgetOpenTable(this); }
   ListInUse(const ListInUse&) = delete;
   ListInUse& operator=(const ListInUse&) = delete;

@@ -141,7 +141,7 @@ void RelateOne(CommandParams& params) {
   kRead(field.definition, field.buffer, field.field, value);
   const RelatedRecordChoice found =
       gDataHost.SelectRecord(relation.related.table, relation.related.field, choice, value);
-  GotoRecordNumber(found.record, relation.related.table, true);
+  GotoRecordNumber(found.record, relation.related.table, !IsListInUse(relation.related.table));
   if (!choosesByField || found.record < 0 || found.wasCancelled) return;
 
   const TableDefinition target = GetTable(relation.related.table);
@@ -222,7 +222,7 @@ std::vector<TableField> SelectMany(int16_t table, int16_t field, const TypedValu
   for (int16_t other = 1; other <= CountTables(); ++other) {
     const RelationSource source = FindNamingField(GetTable(other), table, field);
     TableState* state = StateOfTable(other);
-    if (!source || !state || !(value || MayBeLeft(other))) continue;
+    if (!source || !state || !(value || MayBeLeft(other)) || IsListInUse(other)) continue;
     if (value) {
       std::ignore = SelectRecordsByValue(other, source, *value);  // OK tells
     } else {
