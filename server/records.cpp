@@ -32,7 +32,9 @@ Records::TableState& Records::Table(int table) {
     if (record >= state.isLive.size()) state.isLive.resize(record + 1);
     state.isLive[record] = true;
   }
-  for (size_t record = state.isLive.size(); fMayReuseNumbers && record-- > 0;)
+  constexpr size_t kFew = 2'000'000;  // are left then
+  const bool areNeeded = state.isLive.size() + kFew > size_t(kFirstTransactionRecord);
+  for (size_t record = state.isLive.size(); fMayReuseNumbers && areNeeded && record-- > 0;)
     if (!state.isLive[record]) state.gaps.push_back(int32_t(record));
   return state;
 }

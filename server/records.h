@@ -35,8 +35,8 @@ class Records {
   uint64_t Changes() const { return fStore.Changes(); }
   bool Exists(int table, int32_t record);
 
-  // Numbers are given again only when they were free at the server's start: others may still stand
-  // in selections and sets.
+  // Numbers of deleted records stand in sets that users have saved. They are given again only when
+  // few are left, and they were free at the server's start: then no open selection has them either.
   int32_t Create(int table, std::string_view stream);
   void Replace(int table, int32_t record, std::string_view stream);
   void Delete(int table, int32_t record);

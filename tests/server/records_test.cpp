@@ -128,6 +128,19 @@ TEST(Records, GetNumbersThatNobodyElseGets) {
   EXPECT_EQ(Bytes("00000004"), first.Ask(4, Save(-3, 1, Firm(5, "Rom"))).body);
 }
 
+// Sets that users have saved hold the numbers of records.
+TEST(Records, NeverGetTheNumberOfADeletedOneAfterARestartEither) {
+  const std::string database = MakeTestDatabase();
+  {
+    const TestServer server(database);
+    TestClient client(server);
+    Play(client, {{8, "00000001 0001"}});
+  }
+  const TestServer server(database);
+  TestClient client(server);
+  EXPECT_EQ(Bytes("00000003"), client.Ask(4, Save(-3, 1, Firm(4, "Rom"))).body);
+}
+
 TEST(Records, KeepTheirNumbersWhileTheyWaitToBeSaved) {
   const TestServer server;
   TestClient client(server);
