@@ -691,15 +691,22 @@ TEST_F(DatabaseFormsTest, StayAsDesignersHaveChangedThem) {
   EXPECT_NE(data("CCZv"_4, "Go"), "method");
 }
 
-// What they were renamed or deleted for in the program.
+// They were renamed or deleted in the program, where others may have got their names.
 TEST_F(DatabaseFormsTest, ComeBackForWhoMightUseThem) {
-  constexpr int16_t kOffice = 3;
+  constexpr int16_t kOffice = 3, kSales = 4;
   const ResFile built = Compile().resources;
   struct Case {
     bool isDeleted;
+    int16_t groupOfOther;  // 0: there is none by this name
     int16_t group;
   };
-  for (const auto& [isDeleted, group] : {Case{false, kOffice}, Case{true, kChiefsGroup}}) {
+  const auto add = [](Resource& list, const auto& record) {
+    ByteWriter bytes;
+    bytes.Put(record);
+    list.data += bytes.View();
+  };
+  for (const auto& [isDeleted, groupOfOther, group] :
+       {Case{false, 0, kOffice}, Case{true, 0, kChiefsGroup}, Case{false, kSales, kSales}}) {
     ResFile database = built;
     for (Resource& resource : database.resources) {
       if (resource.type == "TPZv"_4) {
@@ -707,12 +714,26 @@ TEST_F(DatabaseFormsTest, ComeBackForWhoMightUseThem) {
         method.name = "Went";
         method.ownerGroup = kOffice;
         if (isDeleted) resource.data.clear();
+        if (groupOfOther) {
+          MethodRecord other = method;
+          other.name = "Go";
+          other.codeId = 9;
+          other.ownerGroup = groupOfOther;
+          add(resource, other);
+        }
       }
       if (resource.type == "TFZv"_4) {
         auto& form = *reinterpret_cast<FormRecord*>(resource.data.data() + sizeof(FormListRecord));
         form.name = "Old";
         form.accessGroup = kOffice;
         if (isDeleted) resource.data.erase(sizeof(FormListRecord), sizeof(FormRecord));
+        if (groupOfOther) {
+          FormRecord other = form;
+          other.name = "Entry";
+          other.id = 9;
+          other.accessGroup = groupOfOther;
+          add(resource, other);
+        }
       }
     }
     const ResFile after = CompileDatabase(TestHomeFolder() + "/a.zvt", database).resources;

@@ -712,12 +712,12 @@ void DatabaseCompiler::LeaveToUsers(FormDescription& form, const FormRecord& bef
     });
 }
 
-// Designers may have renamed it. What they have deleted comes back for the Designer and the
-// Administrator alone.
+// Designers may have renamed it and made another one by its name. What they have deleted comes back
+// for the Designer and the Administrator alone.
 DatabaseCompiler::Rights DatabaseCompiler::RightsOf(const std::string& key, int16_t before,
                                                     const RightsByNumber& stored) const {
   const std::string noted = fSaidBefore.Before(key + " number").value_or("");
-  for (const int number : {std::atoi(noted.c_str()), int{before}})
+  for (const int number : {int{before}, std::atoi(noted.c_str())})
     if (const auto known = stored.find(int16_t(number)); known != stored.end())
       return known->second;
   return fSaidBefore.Before(key + " comment") ? Rights{.group = kChiefsGroup} : Rights();
