@@ -551,6 +551,13 @@ TEST(Updating, LeavesItemsOfMenusToTheirGroups) {
                    last),
             "    item \"Tables\" action 26\n    item \"Clear\" key K group 2 action 25\n"
             "    item \"More\" method \"New\" group 2\n");
+
+  // Then it gets the name of another one, and moves with its menu.
+  const std::string firms = "    item \"New\" method \"Other\"\n", people = "  menu \"People\"\n",
+                    made = " method \"New\"";
+  for (const std::string& more : {people + "    item \"Old\"", people + "    item \"New\"",
+                                  "menubar 2\n" + people + "    item \"New\""})
+    EXPECT_EQ(update(firms + more + made + "\n" + last), firms + more + made + " group 2\n");
 }
 
 TEST(Building, TakesPicturesWithoutForms) {
