@@ -444,7 +444,12 @@ PStr<80> StoredNumberForUser(PView stored, bool isWhole) {
   std::string notation(stored);
   if (isWhole && stored.find(',') == stored.npos) std::ranges::replace(notation, '.', ',');
   const WrittenNotation written(notation, isDigit);
-  const size_t point = written.Point();
+  const size_t first = stored.find_first_of(".,");
+  const std::string_view whole = std::string_view(stored).substr(0, first);
+  const bool isAlone = first == stored.find_last_of(".,") && whole.ends_with('0');
+  // Nothing but zeros before it: "0,125" has no thousands.
+  const size_t point =
+      isAlone && whole.find_first_of("123456789") == whole.npos ? first : written.Point();
   std::string number(stored.substr(0, point));
   std::erase_if(number, [](char c) { return c == '.' || c == ','; });
   if (point < stored.size())

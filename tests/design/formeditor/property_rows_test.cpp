@@ -273,7 +273,7 @@ TEST_F(PropertyRowsTest, DefaultNumbersOfVariablesAreTheSameElsewhere) {
     return std::string(variable.entry->defaultValue.View());
   };
   EXPECT_EQ(stored("1.500"), "1500");
-  EXPECT_EQ(stored("0,125"), "0.125");
+  EXPECT_EQ(stored("0,125"), "0,125");  // is the same everywhere
   EXPECT_EQ(Row("Default Value").text, "0,125");
   EXPECT_EQ(stored("1,5 m"), "1,5 m");
   EXPECT_EQ(stored("A.125"), "A.125");

@@ -197,6 +197,8 @@ TEST(NumberFormatTest, PatternsOfAllCountriesShowTheUsersSeparators) {
   for (const char* stored : {"1,234.5", "1.234,5", "1234.5", "1234,5"})
     EXPECT_EQ(StoredNumberForUser(stored), "1234,5") << stored;
   EXPECT_EQ(StoredNumberForUser("1,000"), "1000");
+  for (const char* stored : {"0.125", "0,125"})
+    EXPECT_EQ(StoredNumberForUser(stored), "0,125") << stored;
   gSettings.decimalSeparator = '.';
   gSettings.thousandsSeparator = ',';
   EXPECT_EQ(Formatted("1234.5", "###.##0,00"), "1,234.50");
