@@ -47,8 +47,10 @@ void BringBack(TableState& state, SetAsideTable& aside, bool isMain) {
 }
 
 // `main` comes first; without a table there is none.
-void SetAsideTables(RecordState& records, const TableSet& tables, int16_t table,
-                    SetAsideTable main) {
+void SetAsideRelated(RecordState& records, int16_t table, SetAsideTable main) {
+  TableSet tables;
+  tables.Add(table);
+  MarkRelatedTables(tables, GetTable(table));
   SetAsideRecords aside{.tables = {}, .leftChanged = std::exchange(records.leftChanged, {})};
   aside.tables.push_back(std::move(main));
   for (const auto& state : records.tables) {
@@ -58,13 +60,6 @@ void SetAsideTables(RecordState& records, const TableSet& tables, int16_t table,
       aside.tables.push_back(SetAside(*state, false));
   }
   records.setAside.push_back(std::move(aside));
-}
-
-void SetAsideRelated(RecordState& records, int16_t table, SetAsideTable main) {
-  TableSet tables;
-  tables.Add(table);
-  MarkRelatedTables(tables, GetTable(table));
-  SetAsideTables(records, tables, table, std::move(main));
 }
 
 // Methods search, and other records have related ones: then the server has other selections than
@@ -105,12 +100,6 @@ RelatedRecordsAside::RelatedRecordsAside(int16_t table, const void* formAround)
     : fRecords(gRecordHost.Current()) {
   SetAsideRelated(fRecords, table, {});
   if (formAround) gFormsAround->push_back({formAround, fRecords.setAside.size() - 1});
-}
-
-RelatedRecordsAside::RelatedRecordsAside(const TableSet& tables, const void* formAround)
-    : fRecords(gRecordHost.Current()) {
-  SetAsideTables(fRecords, tables, 0, {});
-  gFormsAround->push_back({formAround, fRecords.setAside.size() - 1});
 }
 
 RelatedRecordsAside::~RelatedRecordsAside() {

@@ -39,7 +39,6 @@ class DrawnRecords {
 class RelatedRecordsAside {
  public:
   explicit RelatedRecordsAside(int16_t table = 0, const void* formAround = nullptr);
-  RelatedRecordsAside(const TableSet& tables, const void* formAround);  // of these tables
   ~RelatedRecordsAside();
   RelatedRecordsAside(const RelatedRecordsAside&) = delete;
   RelatedRecordsAside& operator=(const RelatedRecordsAside&) = delete;

@@ -122,6 +122,15 @@ EnteredRecords::EnteredRecords(const TableSet& tables, int16_t form) : fFirst(gE
                          .changes = CountFieldChanges(*one->buffer),
                          .aside = {}});
   }
+  for (const LeftRecord& left : gRecordHost.Current().leftChanged) {
+    if (own == 0 || !left.record.buffer) continue;
+    gEntered->push_back({.table = left.table,
+                         .serial = left.record.buffer->serial,
+                         .form = form,
+                         .formSerial = own,
+                         .changes = CountFieldChanges(*left.record.buffer),
+                         .aside = {}});
+  }
   fEnd = gEntered->size();
 }
 

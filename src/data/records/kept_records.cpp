@@ -1,6 +1,7 @@
 #include "data/records/kept_records.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <span>
 #include <string>
@@ -38,6 +39,9 @@ PerRequest<std::vector<SavedCopy>> gSavedCopies;
 // By table and number.
 PerRequest<std::set<std::pair<int16_t, int32_t>>> gSavedInTransaction;
 
+// Fields of records, by table and number, that were written on the server alone.
+PerRequest<std::map<std::pair<int16_t, int32_t>, FieldBits>> gWrittenInTransaction;
+
 // A selection of the server holds it, and is told its lasting number.
 struct FollowedRecord {
   int16_t table = 0;
@@ -73,15 +77,27 @@ void ForEachAside(const auto& visit) {
     for (SetAsideTable& one : aside.tables) visit(one);
 }
 
-void ReadAnew(TableState& state, int32_t record) {
-  const auto read = [&](CurrentRecord& one) {
-    if (one.record != record || !one.buffer) return;
-    if (!ReadStoredValues(state.table, one)) one.isModified = false;
-  };
-  read(state);
-  ForEachWaitingRecord([&](int16_t table, CurrentRecord& waiting) {
-    if (table == state.table && !waiting.isModified) read(waiting);
+void ForEachWaitingAs(int16_t table, int32_t record, const auto& visit) {
+  ForEachWaitingRecord([&](int16_t owner, CurrentRecord& waiting) {
+    if (owner == table && waiting.record == record && waiting.buffer) visit(waiting);
   });
+}
+
+void ReadAnew(TableState& state, int32_t record) {
+  const bool isCurrent = state.record == record && state.buffer;
+  if (isCurrent && !ReadStoredValues(state.table, state)) state.isModified = false;
+  ForEachWaitingAs(state.table, record, [&](CurrentRecord& waiting) {
+    const std::unique_ptr<RecordBuffer> stored = LoadRecordCopy(record, state.table);
+    if (stored) FollowStoredValues(state, waiting, *stored, ~waiting.buffer->changed);
+  });
+}
+
+void TakeBackWritten(TableState& state, int32_t record, const FieldBits& fields) {
+  const std::unique_ptr<RecordBuffer> stored = LoadRecordCopy(record, state.table);
+  if (!stored) return;
+  const auto follow = [&](CurrentRecord& one) { FollowStoredValues(state, one, *stored, fields); };
+  if (state.record == record && state.buffer) follow(state);
+  ForEachWaitingAs(state.table, record, follow);
 }
 
 KeptSelection KeepSelection(const TableState& state) {
@@ -273,12 +289,39 @@ void NoteRecordSaved(const TableState& state) {
     one.record.record = state.record;
     if (!IsSaved(one)) gSavedCopies->push_back({one.table, state.buffer->serial, isForGood});
   });
-  // Who pops it goes on with what is stored by now.
-  for (CurrentRecord& pushed : StateOfTable(state.table)->pushed) {
-    if (pushed.record != state.record || pushed.isModified || !pushed.buffer) continue;
-    if (const auto stored = CopyRecordBuffer(GetTable(state.table), *state.buffer))
-      TakeStoredValues(state.table, std::move(*stored), pushed);
+  RecordBuffer& stored = *state.buffer;
+  ForEachWaitingAs(state.table, state.record, [&](CurrentRecord& waiting) {
+    if (waiting.buffer->serial != stored.serial)
+      FollowStoredValues(*StateOfTable(state.table), waiting, stored, ~waiting.buffer->changed);
+  });
+}
+
+void FollowStoredValues(TableState& state, CurrentRecord& one, RecordBuffer& stored,
+                        const FieldBits& fields) {
+  const TableDefinition definition = GetTable(state.table);
+  if (!one.isModified) {
+    const std::unique_ptr<RecordBuffer> copy = CopyRecordBuffer(definition, stored);
+    if (copy) TakeStoredValues(state.table, std::move(*copy), one);
+    return;
   }
+  CurrentRecord& inHand = state;
+  if (&inHand != &one) std::swap(inHand, one);
+  for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
+    const auto bit = static_cast<size_t>(field);
+    if (!fields.test(bit)) continue;
+    const bool wasChanged = inHand.buffer->changed.test(bit);
+    TypedValue value;
+    GetRecordFieldValue(definition, &stored, field, value);
+    SetRecordFieldValue(definition, *inHand.buffer, field, value);
+    if (inHand.buffer->oldValues)
+      SetRecordFieldValue(definition, *inHand.buffer->oldValues, field, value);
+    inHand.buffer->changed.set(bit, wasChanged);
+  }
+  if (&inHand != &one) std::swap(inHand, one);
+}
+
+void NoteWrittenValues(int16_t table, int32_t record, const FieldBits& fields) {
+  if (gRecordHost.Current().inTransaction) (*gWrittenInTransaction)[{table, record}] |= fields;
 }
 
 void FollowKeptRecords() {
@@ -311,6 +354,9 @@ void SettleKeptRecords(TransactionEnd end) {
     TableState* state = end == TransactionEnd::kCancelled ? StateOfTable(table) : nullptr;
     if (state) ReadAnew(*state, record);
   }
+  for (const auto& [written, fields] : std::exchange(*gWrittenInTransaction, {}))
+    if (end == TransactionEnd::kCancelled)
+      TakeBackWritten(*StateOfTable(written.first), written.second, fields);
   for (const FollowedRecord& one : std::exchange(*gFollowedRecords, {}))
     std::ignore = ClearNamedSelection(one.selection);
   for (const auto& state : gRecordHost.Current().tables)

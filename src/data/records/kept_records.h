@@ -5,6 +5,7 @@
 #include <functional>
 #include <optional>
 
+#include "data/records/record_buffer.h"
 #include "data/records/table_state.h"
 
 namespace zv {
@@ -43,8 +44,15 @@ class KeptRecords {
   const bool fWasInTransaction;
 };
 
-// For those who save the current record: kept copies of it are not to be saved again.
+// For those who save the current record: kept copies of it are not to be saved again, and others
+// that wait go on with what is stored by now.
 void NoteRecordSaved(const TableState& state);
+// Of a record that somebody works on: the current one, or one that waits. When it has changes, it
+// takes these fields alone.
+void FollowStoredValues(TableState& state, CurrentRecord& one, RecordBuffer& stored,
+                        const FieldBits& fields);
+// That were written without the record. A transaction may take them back.
+void NoteWrittenValues(int16_t table, int32_t record, const FieldBits& fields);
 
 // For those who end a transaction in which records were saved that have kept copies. New ones get
 // their lasting numbers; what isn't stored in the end counts as never saved.

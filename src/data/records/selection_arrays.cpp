@@ -245,44 +245,27 @@ bool ACVCritArray::ArraysToSelection(bool usesSelection, Reporting reporting) {
 // Records that somebody works on would write their old ones back when they are saved. Those that
 // wait stay in any case: saving them tells if others have deleted them.
 void ACVCritArray::FollowWrittenValues(TableState& state) const {
+  FieldBits fields;
+  for (const Entry& entry : fEntries) fields.set(static_cast<size_t>(entry.field));
   int32_t failed = kNoRecord;
   int16_t error = 0;
-  const auto take = [&] {
-    if (TakeWrittenValues(state)) return true;
-    failed = state.record;
+  const auto follow = [&](CurrentRecord& one) {
+    if (!one.isLoaded || !one.buffer || one.record < 0) return true;
+    const std::unique_ptr<RecordBuffer> written = LoadRecordCopy(one.record, fTable);
+    if (written) {
+      FollowStoredValues(state, one, *written, fields);
+      NoteWrittenValues(fTable, one.record, fields);
+      return true;
+    }
+    failed = one.record;
     error = static_cast<int16_t>(LastError);
     return false;
   };
-  if (!take()) UnloadCurrentRecord(fTable);
+  if (!follow(state)) UnloadCurrentRecord(fTable);
   ForEachWaitingRecord([&](int16_t table, CurrentRecord& waiting) {
-    if (table != fTable) return;
-    CurrentRecord& inHand = state;
-    std::swap(inHand, waiting);
-    std::ignore = take();
-    std::swap(inHand, waiting);
+    if (table == fTable) std::ignore = follow(waiting);
   });
   if (error != 0 && error != kRecordLockedError) FailRecord(kRecordNotRead, error, fTable, failed);
-}
-
-// False: it can't be read.
-bool ACVCritArray::TakeWrittenValues(TableState& state) const {
-  if (!state.isLoaded || !state.buffer || state.record < 0) return true;
-  const TableDefinition definition = GetTable(fTable);
-  std::unique_ptr<RecordBuffer> written = LoadRecordCopy(state.record, fTable);
-  if (!written) return false;
-  if (!LoadStubRecordBuffer(definition, *state.buffer)) return true;
-  if (!state.isModified) {
-    TakeStoredValues(fTable, std::move(*written), state);
-    return true;
-  }
-  for (const Entry& entry : fEntries) {
-    TypedValue value;
-    GetRecordFieldValue(definition, written.get(), entry.field, value);
-    SetRecordFieldValue(definition, *state.buffer, entry.field, value);
-    if (state.buffer->oldValues)
-      SetRecordFieldValue(definition, *state.buffer->oldValues, entry.field, value);
-  }
-  return true;
 }
 
 const TypedValue* ACVCritArray::GetEntryValue(int32_t index) const {

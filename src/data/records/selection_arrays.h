@@ -59,7 +59,6 @@ class ACVCritArray {
   int16_t Receive(int32_t first, int32_t last, bool& typesDiffer);
   bool MaySave(int32_t count) const;
   void FollowWrittenValues(TableState& state) const;
-  bool TakeWrittenValues(TableState& state) const;
 
   const int16_t fTable;
   const RecordUse fUse;

@@ -510,6 +510,23 @@ TEST_F(CurrentRecordTest, APushedRecordTakesWhatIsStoredMeanwhile) {
   EXPECT_EQ(Text(kFirms, 2), "typed");
 }
 
+// The form around a subform works with the same related record.
+TEST_F(CurrentRecordTest, AChangedRecordThatWaitsTakesTheOtherFieldsThatAreStoredMeanwhile) {
+  LoadRecord(0, kPeople);
+  LoadRecord(0, kFirms);
+  SetAlpha(kFirms, 2, "typed");
+  {
+    const RelatedRecordsAside form(kPeople);
+    LoadRecord(0, kFirms);
+    SetLongint(kFirms, 1, 9);
+    EXPECT_TRUE(UpdateRecord(kFirms));
+  }
+  EXPECT_TRUE(UpdateRecord(kFirms));
+  LoadRecord(0, kFirms);
+  EXPECT_EQ(Text(kFirms, 2), "typed");
+  EXPECT_EQ(Text(kFirms, 1), "9");
+}
+
 TEST_F(CurrentRecordTest, CopiesLeaveTheCurrentRecordAndItsLockAlone) {
   LoadRecord(0, kFirms);
   const std::unique_ptr<RecordBuffer> copy = LoadRecordCopy(2, kFirms);

@@ -6,6 +6,7 @@
 #include "data/records/related_records.h"
 #include "data/records/selection_columns.h"
 #include "data/records/selection_moves.h"
+#include "data/records/transaction.h"
 #include "lang/values/array_value.h"
 #include "tests/data/records/records_fixture.h"
 
@@ -159,6 +160,25 @@ TEST_F(SelectionArraysTest, APushedRecordHasWhatWasWritten) {
     EXPECT_TRUE(firms.ArraysToSelection(true));
     PopCurrentRecord(kFirms);
     EXPECT_EQ(Text(kFirms, 1), "22");
+    EXPECT_EQ(Text(kFirms, 2), isChanged ? "typed" : "Avila");
+  }
+}
+
+TEST_F(SelectionArraysTest, ACancelledTransactionTakesBackWhatWasWritten) {
+  for (const bool isChanged : {false, true}) {
+    LoadRecord(1, kFirms);
+    if (isChanged) SetAlpha(kFirms, 2, "typed");
+    ASSERT_TRUE(PushCurrentRecord(kFirms));
+    LoadRecord(0, kFirms);
+    ASSERT_TRUE(StartTransaction());
+    ACVCritArray firms(kFirms);
+    firms.AddValueEntry(Numbers({21, 22, 23}), 0, 1);
+    EXPECT_TRUE(firms.ArraysToSelection(true));
+    EXPECT_EQ(Text(kFirms, 1), "21");
+    CancelTransaction();
+    EXPECT_EQ(Text(kFirms, 1), "1");
+    PopCurrentRecord(kFirms);
+    EXPECT_EQ(Text(kFirms, 1), "2");
     EXPECT_EQ(Text(kFirms, 2), isChanged ? "typed" : "Avila");
   }
 }

@@ -4,6 +4,7 @@
 #include "data/records/current_record.h"
 #include "data/records/data_host.h"
 #include "data/records/drawn_records.h"
+#include "data/records/entered_record.h"
 #include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"
@@ -65,18 +66,25 @@ bool EnterRecord(const RelatedField& related, const TypedValue& value) {
   return false;
 }
 
-// Those to which the new record leads follow it. What was changed there waits for the form.
+// Of the records that the form shows. Those to which the new one leads follow it.
 TableSet TablesThatStay(TableDefinition form, int16_t related) {
   TableSet stay, follow;
   follow.Add(related);
   MarkRelatedTables(follow, GetTable(related));
   MarkRelatedTables(stay, form);
-  for (int16_t table = 1; table <= CountTables(); ++table) {
-    if (!follow.Has(table)) continue;
-    stay.Remove(table);
-    if (TableState* state = StateOfTable(table)) KeepChangedRecord(*state);
-  }
+  for (int16_t table = 1; table <= CountTables(); ++table)
+    if (follow.Has(table)) stay.Remove(table);
   return stay;
+}
+
+// As behind a method of the form, whose record it works for.
+bool EnterRecordFor(TableDefinition form, const RelatedField& related, const TypedValue& value) {
+  const TableSet stay = TablesThatStay(form, related.table);
+  const EnteredRecords formsOwn(stay, form ? form->number : int16_t{0});
+  for (int16_t table = 1; table <= CountTables(); ++table)
+    if (const TableState* state = stay.Has(table) ? StateOfTable(table) : nullptr)
+      KeepEnteredRecord(*state);
+  return EnterRecord(related, value);
 }
 
 // The user may have given it another key, or a method another record.
@@ -119,12 +127,9 @@ bool CreateLinkedRecord(VFormObject& object) {
     object.SetEditText(VText());
     return CommitEntryText(object, EntryMessages::kNone);
   }
-  if (!UserWantsRecord(GetTableName(related.table))) return false;
-  {
-    const VFormContext& form = object.GetContext();
-    const RelatedRecordsAside formsOwn(TablesThatStay(form.GetTable(), related.table), &form);
-    if (!EnterRecord(related, value)) return false;
-  }
+  if (!UserWantsRecord(GetTableName(related.table)) ||
+      !EnterRecordFor(object.GetContext().GetTable(), related, value))
+    return false;
   TakeKey(object, related);
   return true;
 }
