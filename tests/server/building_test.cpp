@@ -6,6 +6,7 @@
 #include <map>
 #include <sstream>
 
+#include "net/protocol/definition_numbers.h"
 #include "platform/base/bytes.h"
 #include "platform/files/res_file.h"
 #include "server/building.h"
@@ -604,6 +605,34 @@ TEST(Updating, LeavesFormsAndMethodsThatTheTextNeverHad) {
     EXPECT_EQ(
         client.Ask(24, Bytes(std::string("00000001 ") + resource + " 0000")).body.substr(0, 4),
         body);
+}
+
+// Their numbers change with each subtable that comes before theirs.
+TEST(Updating, LeavesFormsOfSubtablesAsDesignersHaveChangedThem) {
+  const std::string path = MakeTestDatabase(),
+                    text = ReadWholeFile(TestHomeFolder() + "/test.zvt") +
+                           "form 2.4 \"Row\" output from row.form\n"
+                           "form 2.4 \"Wide\" output from wide.form\n";
+  Write("row.form", "form \"Row\"\nmethod <<\n$a:=1\n>>\n");
+  Write("wide.form", "form \"Wide\"\n");
+  UpdateDatabase(Write("new.zvt", text), {}, path);
+  {
+    Store store(path, Store::kOpen);
+    Change change(store);
+    DatabaseResources resources(store);
+    std::string list = resources.DataOf(kTableFormsType, kFirstSubtable);
+    list[3] = 2;  // the second one is shown
+    resources.Put(kStructureFile, kTableFormsType, kFirstSubtable, list, 1);
+    resources.Put(kStructureFile, kCodeType, 1, "typed", 1);
+    change.Commit();
+  }
+  std::string more = text;
+  more.insert(more.find("table 2"), "  field 6 \"Days\" subtable { field 1 \"Day\" date }\n");
+  UpdateDatabase(Write("new.zvt", more), {}, path);
+  Store store(path, Store::kRead);
+  DatabaseResources resources(store);
+  EXPECT_EQ(resources.DataOf(kTableFormsType, kFirstSubtable + 1).substr(0, 4), Bytes("0002 0002"));
+  EXPECT_EQ(resources.DataOf(kCodeType, 1), "typed");
 }
 
 // They are as large as the form was.

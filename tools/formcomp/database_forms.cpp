@@ -66,6 +66,7 @@ struct DatabaseNames {
   struct Definition {
     std::string name;  // of a table
     std::vector<Field> fields;
+    std::string place = {};  // of a subtable: "2.6" is in field 6 of table 2
   };
   std::vector<Definition> tables;
   std::vector<Definition> subtables;  // in the order in which they begin
@@ -79,6 +80,8 @@ struct DatabaseNames {
   // Of a table, or of the subtable that a field belongs to; 0: it is none.
   int16_t DefinitionAt(const ZvFieldReference& place) const;
   int16_t SubtableOf(int16_t definition, int16_t field) const;
+  // Of a table its number. That of a subtable changes with those before it.
+  std::string PlaceOf(int16_t definition) const;
 };
 
 const DatabaseNames::Definition* DatabaseNames::Find(int16_t definition) const {
@@ -102,6 +105,11 @@ int16_t DatabaseNames::SubtableOf(int16_t definition, int16_t field) const {
   const Definition* found = Find(definition);
   const bool exists = found && field > 0 && field <= std::ssize(found->fields);
   return exists ? found->fields[size_t(field - 1)].subtable : int16_t{0};
+}
+
+std::string DatabaseNames::PlaceOf(int16_t definition) const {
+  const Definition* found = Find(definition);
+  return found && definition >= kFirstSubtable ? found->place : std::to_string(definition);
 }
 
 int16_t DatabaseNames::DefinitionAt(const ZvFieldReference& place) const {
@@ -196,8 +204,8 @@ class DatabaseCompiler {
   };
 
   // Under which what the text says of it is noted.
-  static std::string KeyOf(const FormStatement& form) {
-    return "form " + std::to_string(form.definition) + ' ' + NameKey(form.name);
+  std::string KeyOf(const FormStatement& form) const {
+    return "form " + fNames.PlaceOf(form.definition) + ' ' + NameKey(form.name);
   }
   static std::string KeyOf(const MethodStatement& method) {
     return "method " +
@@ -544,13 +552,15 @@ std::string DatabaseCompiler::TakeField(SourceLine& line) {
   if (field.type == kSubtableField)
     field.subtable = static_cast<int16_t>(kFirstSubtable + std::ssize(fNames.subtables));
 
+  const bool isOfTable = fOpenSubtables.empty();
   DatabaseNames::Definition& owner =
-      fOpenSubtables.empty() ? fNames.tables.back()
-                             : fNames.subtables[size_t(fOpenSubtables.back() - kFirstSubtable)];
+      isOfTable ? fNames.tables.back()
+                : fNames.subtables[size_t(fOpenSubtables.back() - kFirstSubtable)];
   owner.fields.push_back(field);
   if (field.subtable) {
+    const std::string place = isOfTable ? std::to_string(fNames.tables.size()) : owner.place;
+    fNames.subtables.push_back({.place = place + '.' + std::to_string(owner.fields.size())});
     fOpenSubtables.push_back(field.subtable);
-    fNames.subtables.emplace_back();
   }
   return type;
 }
@@ -762,7 +772,7 @@ void DatabaseCompiler::AddFormLists() {
     std::ranges::move(list.kept, std::back_inserter(entries));
     const auto position = [&](const char* use, const UsualForm& form) {
       const bool isNew =
-          fSaidBefore.IsNew(use + std::to_string(definition), form.ofText) && !form.ofText.empty();
+          fSaidBefore.IsNew(use + fNames.PlaceOf(definition), form.ofText) && !form.ofText.empty();
       const std::string& name = isNew || form.before.empty() ? form.ofText : form.before;
       return PositionOf(entries, name,
                         [](const std::string& entry) { return ByteReader(entry).PString(); });
