@@ -12,6 +12,7 @@
 #include "net/protocol/resource_types.h"
 #include "net/protocol/user_form_records.h"
 #include "platform/base/clock.h"
+#include "platform/files/res_file.h"
 #include "server/building.h"
 #include "server/compiled_forms.h"
 #include "server/database_text.h"
@@ -35,6 +36,8 @@ constexpr ResType kTables[] = {kTableNamesType, kTableType},
                                         kDatabaseMethodsType, kSaidByTextType,
                                         // What goes by their numbers.
                                         "FOHE"_4, "PSZv"_4, "LAYc"_4, "CCHE"_4, "PrTo"_4};
+// What runs in the place of the methods: their code, its variables and its order.
+constexpr ResType kMachineCode[] = {"MPPC"_4, "VART"_4, "CRCM"_4};
 
 size_t CountFields(const StoredResource& table) {
   const auto definition = ReadTable(table.data);
@@ -121,6 +124,7 @@ class Updater {
       AddListsOfForms();
     } else {
       for (const ResType type : kFormsAndMethods) Replace(type);
+      for (const ResType type : kMachineCode) Replace(type);
     }
     TakeMenuBars();
     UseChoices(choices);
@@ -639,6 +643,24 @@ struct TemporaryDatabase {
   const std::string path;
 };
 
+// Machine code is made for the methods of the text, by the numbers that they get in a new database.
+// In one that has others it would run the wrong ones.
+bool HasCodeOfItsMethods(DatabaseResources& wanted, const DatabaseText& text,
+                         const std::string& source, const std::vector<std::string>& resourceFiles,
+                         const std::string& newDatabase) {
+  for (const StoredResource& method : wanted.GetFirst(kStructureFile, kCodeType, INT16_MAX))
+    if (!wanted.Has(kStructureFile, kMachineCode[0], method.id)) return false;
+  const CompiledForms forms(text, source, resourceFiles, newDatabase);
+  return std::ranges::all_of(forms.Files(), [&](const std::string& path) {
+    ResFile file;
+    return ReadResFiles(ReadWholeFile(path), file) == 0 &&
+           std::ranges::all_of(file.resources, [&](const Resource& resource) {
+             return resource.type != kCodeType ||
+                    wanted.DataOf(kCodeType, resource.id) == resource.data;
+           });
+  });
+}
+
 // The text counts its own groups. In the database others may stand before them.
 void UseGroupsOf(Store& store, DatabaseText& text) {
   const std::vector<int16_t> numbers = NumbersOfGroups(store, text);
@@ -678,6 +700,15 @@ void UpdateDatabase(const std::string& source, const std::vector<std::string>& r
   UseGroupsOf(store, text);
   BuildStructure(text, source, forms.Files(), structure.path);
   Store wanted(structure.path, Store::kOpen);
+  DatabaseResources resources(wanted);
+  if (resources.Has(kStructureFile, kMachineCode[0], 0) &&
+      !HasCodeOfItsMethods(resources, text, source, resourceFiles, structure.path + ".new")) {
+    Change change(wanted);
+    for (const ResType type : kMachineCode)
+      for (const StoredResource& code : resources.GetFirst(kStructureFile, type, INT16_MAX))
+        resources.Remove(kStructureFile, type, code.id);
+    change.Commit();
+  }
   Updater(store, wanted, text, forms.HaveForms()).Run();
 }
 

@@ -635,6 +635,25 @@ TEST(Updating, LeavesFormsOfSubtablesAsDesignersHaveChangedThem) {
   EXPECT_EQ(resources.DataOf(kCodeType, 1), "typed");
 }
 
+// It would run in the place of what the methods say now.
+TEST(Updating, KeepsNoMachineCodeOfOtherMethods) {
+  const std::string path = MakeTestDatabase(), text = ReadWholeFile(TestHomeFolder() + "/test.zvt");
+  const auto codeAfter = [&](const std::string& go, const std::string& more) {
+    Write("go.txt", go);
+    UpdateDatabase(Write("new.zvt", text + more + "method \"Go\" from go.txt\n"), {}, path);
+    Store store(path, Store::kRead);
+    return DatabaseResources(store).DataOf("MPPC"_4, 1);
+  };
+  const std::string code = "resource 'MPPC' 0 hex 00\nresource 'MPPC' 1 hex ";
+  EXPECT_EQ(codeAfter("$a:=1\n", code + "01\n"), "\1");
+  EXPECT_EQ(codeAfter("$a:=2\n", code + "02\n"), "\2");
+  Write("add.txt", "$a:=0\n");
+  EXPECT_EQ(
+      codeAfter("$a:=2\n", code + "03\nresource 'MPPC' 2 hex 02\nmethod \"Add\" from add.txt\n"),
+      "")
+      << "this is the number of \"Go\" in the database";
+}
+
 // They are as large as the form was.
 TEST(Updating, ForgetsWhereUsersHadTheWindowOfAChangedForm) {
   const std::string path = MakeTestDatabase(), source = TestHomeFolder() + "/test.zvt";
