@@ -80,6 +80,14 @@ bool Names(const TableState& state, int16_t table, const CurrentRecord& record) 
   return false;
 }
 
+// The record of the form still leads to it.
+bool IsStillRelated(const Entered& entered) {
+  std::vector<TableState*> records = ListRelatedRecords(entered.form);
+  records.push_back(StateOfTable(entered.form));
+  return std::ranges::any_of(
+      records, [&](const TableState* one) { return Names(*one, entered.table, entered.aside); });
+}
+
 bool HasChanges(const TableState& state) {
   return state.isModified || IsRecordBufferModified(*state.buffer) ||
          AreRelatedRecordsModified(state.table) ||
@@ -142,7 +150,7 @@ void EnteredRecords::BringBack() {
     Entered& entered = (*gEntered)[i];
     TableState* state = entered.aside.isLoaded ? StateOfTable(entered.table) : nullptr;
     if (!state) continue;
-    if (entered.form != 0 && !LeadsToRecord(entered.form, entered.table, entered.aside)) {
+    if (entered.form != 0 && !IsStillRelated(entered)) {
       gRecordHost.Current().leftChanged.push_back(
           {entered.table, std::exchange(entered.aside, {})});
       continue;
@@ -151,14 +159,6 @@ void EnteredRecords::BringBack() {
     UnloadCurrentRecord(entered.table);
     MakeCurrent(*state, entered);
   }
-}
-
-bool LeadsToRecord(int16_t form, int16_t table, const CurrentRecord& record) {
-  std::vector<TableState*> records = ListRelatedRecords(form);
-  records.push_back(StateOfTable(form));
-  return record.buffer && std::ranges::any_of(records, [&](const TableState* one) {
-           return Names(*one, table, record);
-         });
 }
 
 bool SetEnteredRecordAside(TableState& state) {

@@ -29,10 +29,6 @@ class EnteredRecords {
   size_t fEnd;
 };
 
-// Whether the current record of the form's table names it by an automatic relation, or one that
-// this leads to.
-bool LeadsToRecord(int16_t form, int16_t table, const CurrentRecord& record);
-
 // For those who unload the current record. True: it is set aside instead.
 bool SetEnteredRecordAside(TableState& state);
 bool TakeBackEnteredRecord(TableState& state, int32_t record);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "data/records/entered_record.h"
 #include "data/records/formula_records.h"
 #include "data/records/table_state.h"
 #include "data/structure/structure_prefs.h"
@@ -33,14 +32,6 @@ bool IsRelatedTo(TableDefinition table, TableDefinition from) {
   return std::ranges::count(related.fields, table->number, &TableField::table) > 0;
 }
 
-// It is that of the record before, and many others may relate to it.
-bool IsLeftOver(const TableState& related, TableDefinition form) {
-  const TableState* state = form ? StateOfTable(form->number) : nullptr;
-  return state && state->record == kNewRecord && related.record >= 0 &&
-         IsRelatedTo(GetTable(related.table), form) &&
-         !LeadsToRecord(form->number, related.table, related);
-}
-
 bool IsRecordLocked(EntryHost& host, TableDefinition table) {
   const TableState* state = StateOfTable(table->number);
   if (state && state->isReadOnly && state->withoutLock) return true;  // nobody would store it
@@ -52,7 +43,7 @@ bool IsRecordLocked(EntryHost& host, TableDefinition table) {
   const bool isNew = state->record == kNewRecord;
   const bool mayStore =
       MayAccessRecords(table->number, isNew ? RecordAccess::kCreate : RecordAccess::kModify);
-  return state->lockedByOther || (!mayStore && IsRelatedTo(table, own)) || IsLeftOver(*state, own);
+  return state->lockedByOther || (!mayStore && IsRelatedTo(table, own));
 }
 
 }  // namespace
