@@ -19,6 +19,7 @@
 #include "server/file_head.h"
 #include "server/index_building.h"
 #include "server/made_tables.h"
+#include "server/menu_rights.h"
 #include "server/named_lists.h"
 #include "server/records.h"
 #include "server/resources.h"
@@ -242,6 +243,7 @@ class Builder {
     for (const DatabaseText::Data& data : fText.data) AddRecords(data);
     AddUsers(fStore, fText);
     NoteNamesOfText(fStore, fResources);
+    MenuRights(fStore, fResources).Note(fStore, fResources);
     NotePlacesOfText(fStore, fSchema);
     for (const DatabaseText::File& file : fText.files) AddFile(file, ReadWholeFile(file.path));
     AddPlugins();

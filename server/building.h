@@ -40,6 +40,6 @@ void DumpDatabase(const std::string& path, std::ostream& out);
 // What BuildDatabase makes an equal database of: forms, methods, users and pictures included.
 void DumpStoredRows(const std::string& path, std::ostream& out);
 // The resources of its structure, as a file of resources: `formcomp dump` shows its forms.
-std::string DumpResources(const std::string& path);
+std::string DumpResources(Store& store);
 
 }  // namespace zv::server

@@ -54,7 +54,8 @@ void WriteForOwner(const std::string& path, const std::string& bytes) {
 }  // namespace
 
 CompiledForms::CompiledForms(const DatabaseText& text, const std::string& source,
-                             const std::vector<std::string>& given, const std::string& output)
+                             const std::vector<std::string>& given, const std::string& output,
+                             Store* database)
     : fCompiled{output + ".forms"},
       fBefore{output + ".before"},
       fFiles(given),
@@ -65,8 +66,8 @@ CompiledForms::CompiledForms(const DatabaseText& text, const std::string& source
   }
   if (!text.hasFormsOrMethods && !text.hasPicturesOrComments) return;
   std::vector<std::string> words = {kCompiler, "database", "-o", fCompiled.path, source};
-  if (fs::exists(output)) {
-    WriteForOwner(fBefore.path, DumpResources(output));
+  if (database) {
+    WriteForOwner(fBefore.path, DumpResources(*database));
     words.insert(words.end(), {"--into", fBefore.path});
   }
   WriteForOwner(fCompiled.path, {});  // the compiler leaves its rights as they are

@@ -9,15 +9,17 @@
 namespace zv::server {
 
 struct DatabaseText;
+class Store;
 
 class CompiledForms {
  public:
-  // For a database at `output`. Forms and methods that are there stay unless the text names them.
-  // Nothing is compiled when the text has none, nor pictures or comments, or when one of the
-  // `given` resource files holds them. Throws TextFault when they have faults, which have been told
-  // then.
+  // For a database at `output`. `database`: it exists, and its forms and methods stay unless the
+  // text names them. Nothing is compiled when the text has none, nor pictures or comments, or when
+  // one of the `given` resource files holds them. Throws TextFault when they have faults, which
+  // have been told then.
   CompiledForms(const DatabaseText& text, const std::string& source,
-                const std::vector<std::string>& given, const std::string& output);
+                const std::vector<std::string>& given, const std::string& output,
+                Store* database = nullptr);
 
   // Those that were given, and one of what was compiled, which goes with the object.
   const std::vector<std::string>& Files() const { return fFiles; }

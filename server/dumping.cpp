@@ -365,8 +365,7 @@ void DumpStoredRows(const std::string& path, std::ostream& out) {
   });
 }
 
-std::string DumpResources(const std::string& path) {
-  Store store(path, Store::kRead);
+std::string DumpResources(Store& store) {
   DatabaseResources resources(store);
   ResFile file;
   for (const DatabaseResources::TypeEntry& type : resources.Map(kStructureFile)) {
@@ -379,7 +378,7 @@ std::string DumpResources(const std::string& path) {
   }
   std::string bytes;
   if (WriteResFiles(file, bytes) != 0)
-    throw StorageError(path + ": one of its resources has more than 16 MB");
+    throw StorageError("one of the database's resources has more than 16 MB");
   return bytes;
 }
 

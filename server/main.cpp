@@ -12,6 +12,7 @@
 #include "server/building.h"
 #include "server/design_cut.h"
 #include "server/server.h"
+#include "server/store.h"
 
 namespace zv::server {
 namespace {
@@ -145,12 +146,14 @@ void Update(const CommandLine& line) {
 
 void Execute(const CommandLine& line) {
   if (!line.dumped.empty()) {
-    if (line.dumpsResources)
-      std::cout << DumpResources(line.dumped);
-    else if (line.dumpsStoredRows)
+    if (line.dumpsResources) {
+      Store store(line.dumped, Store::kRead);
+      std::cout << DumpResources(store);
+    } else if (line.dumpsStoredRows) {
       DumpStoredRows(line.dumped, std::cout);
-    else
+    } else {
       DumpDatabase(line.dumped, std::cout);
+    }
     if (!std::cout.flush()) throw std::runtime_error("the text can't be written");
   } else if (!line.source.empty() || !line.newStructure.empty()) {
     if (line.output.empty()) throw BadUsage();

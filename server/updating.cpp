@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <functional>
-#include <iterator>
 #include <map>
 #include <optional>
 #include <set>
@@ -18,6 +17,7 @@
 #include "server/database_text.h"
 #include "server/last_text.h"
 #include "server/made_tables.h"
+#include "server/menu_rights.h"
 #include "server/named_lists.h"
 #include "server/records.h"
 #include "server/resources.h"
@@ -95,6 +95,7 @@ class Updater {
         fWanted(wanted),
         fText(text),
         fLastText(store, fWanted),
+        fMenuRights(store, fResources),
         fRecords(store, fBefore),
         fKeepsForms(!hasForms) {}
 
@@ -136,6 +137,7 @@ class Updater {
     fResources.PutNames(date);
     AddUsers(fStore, fText);
     NoteNamesOfText(fStore, fWanted, choices);
+    fMenuRights.Note(fStore, fWanted);
     NotePlacesOfText(fStore, ofText);
     change.Commit();
   }
@@ -444,15 +446,11 @@ class Updater {
     const std::vector<int16_t> ofText = ReadBars(fWanted);
     std::vector<int16_t> bars = ReadBars(fResources);
     if (ofText.empty()) return;
-    std::vector<NamedEntry> items;  // of all menus, before they change
-    for (const int16_t bar : bars)
-      for (const int16_t menu : MenusOf(fResources, bar))
-        std::ranges::move(ItemsOf(menu), std::back_inserter(items));
     bars.resize(std::max(bars.size(), ofText.size()), -1);
     for (size_t i = 0; i < ofText.size(); ++i) {
       if (fLastText.SaidTheSame(KeyOfBar(i))) continue;
       if (IsMadeBar(i, bars[i], ofText[i])) continue;  // its author has only written it down
-      const std::vector<int16_t> menus = JoinMenus(i, ofText[i], bars[i], items);
+      const std::vector<int16_t> menus = JoinMenus(i, ofText[i], bars[i]);
       const bool isNew = bars[i] < 0;
       std::string settings = fResources.DataOf(kMenuBarType, bars[i]);  // the text has none
       if (isNew) bars[i] = FreeOr(ofText[i], kMenuBarType);
@@ -478,10 +476,8 @@ class Updater {
     Put(kMenuBarsType, 0, list.View());
   }
 
-  // The menus of the text, and behind them those that it never had. `items` are those of all menus
-  // that were there.
-  std::vector<int16_t> JoinMenus(size_t place, int16_t barOfText, int16_t bar,
-                                 const std::vector<NamedEntry>& items) {
+  // The menus of the text, and behind them those that it never had.
+  std::vector<int16_t> JoinMenus(size_t place, int16_t barOfText, int16_t bar) {
     const KeyedMenus ofText = MenusByKey(fWanted, place, barOfText),
                      stored = MenusByKey(fResources, place, bar);
     std::vector<int16_t> menus;
@@ -490,60 +486,15 @@ class Updater {
       const bool isSame = fLastText.SaidTheSame(key), isThere = known != stored.end();
       if (isSame && isThere) menus.push_back(known->second);
       if (isSame && bar >= 0) continue;  // it stays as designers have left it, or deleted
-      const std::vector<NamedEntry> own =
-          isThere ? ItemsOf(known->second) : std::vector<NamedEntry>();
       const bool isOwn = isThere && !IsInOtherBar(known->second, bar);
       menus.push_back(isOwn ? known->second : fResources.FreeID(kStructureFile, kMenuType).value());
-      Put(kMenuType, menus.back(), WithGroups(fWanted.DataOf(kMenuType, menu), own, items));
+      Put(kMenuType, menus.back(), fMenuRights.WithGroups(key, fWanted.DataOf(kMenuType, menu)));
     }
     for (const auto& [key, menu] : stored) {
       const bool isOfText = std::ranges::count(ofText, key, &KeyedMenus::value_type::first) > 0;
       if (!isOfText && !fLastText.Had(key)) menus.push_back(menu);
     }
     return menus;
-  }
-
-  std::vector<NamedEntry> ItemsOf(int16_t menu) {
-    return ReadEntries(fResources.DataOf(kMenuType, menu), kMenuItems);
-  }
-
-  // Who may choose an item stays as it was set in the program, unless the text says it. `own` are
-  // those of the same menu, `all` those of any: an item may have another name or menu now.
-  static std::string WithGroups(std::string menu, const std::vector<NamedEntry>& own,
-                                const std::vector<NamedEntry>& all) {
-    constexpr size_t kOwner = 38, kGroup = 40, kAction = 42, kBoth = 4;  // behind the name
-    const auto isClosed = [](const NamedEntry& item) {
-      return item.rest.substr(kGroup, 2) != std::string(2, '\0');
-    };
-    const auto deedOf = [](const NamedEntry& item) {
-      const std::string method(ByteReader(item.rest).PStringSlot(kMenuItems.nameWidth));
-      return method.empty() ? item.rest.substr(kAction, 2) : TextKey(method);
-    };
-    size_t place = kMenuItems.head + kMenuItems.nameWidth;
-    for (const NamedEntry& item : ReadEntries(menu, kMenuItems)) {
-      const auto hasName = [&, name = TextKey(item.name)](const NamedEntry& other) {
-        return TextKey(other.name) == name;
-      };
-      const auto doesTheSame = [&, deed = deedOf(item)](const NamedEntry& other) {
-        return deed != std::string(2, '\0') && deedOf(other) == deed;
-      };
-      const auto isTheSame = [&](const NamedEntry& other) {
-        return hasName(other) && doesTheSame(other);
-      };
-      const NamedEntry* known = nullptr;
-      const auto find = [&](const std::vector<NamedEntry>& items, const auto& fits) {
-        for (const NamedEntry& other : items)
-          if (fits(other) && (!known || !isClosed(*known))) known = &other;
-        return known != nullptr;
-      };
-      // Of several the one that is closed counts.
-      if (!isClosed(item) &&
-          (find(own, isTheSame) || find(all, isTheSame) || find(own, doesTheSame) ||
-           find(all, doesTheSame) || find(own, hasName)))
-        menu.replace(place + kOwner, kBoth, known->rest, kOwner, kBoth);
-      place += kMenuItems.entry;
-    }
-    return menu;
   }
 
   // The bars of designers share menus with those of the text.
@@ -625,6 +576,7 @@ class Updater {
   DatabaseResources fResources, fWanted;
   const DatabaseText& fText;
   const LastText fLastText;
+  const MenuRights fMenuRights;
   Schema fBefore, fAfter;
   Records fRecords;
   std::map<int16_t, size_t>
@@ -694,8 +646,8 @@ void NoteNamesOfText(Store& store, DatabaseResources& wanted,
 void UpdateDatabase(const std::string& source, const std::vector<std::string>& resourceFiles,
                     const std::string& database) {
   DatabaseText text = ReadDatabaseText(source);
-  const CompiledForms forms(text, source, resourceFiles, database);
-  Store store(database, Store::kOpen);
+  Store store(database, Store::kOpen);  // from now on nobody else changes what is compared
+  const CompiledForms forms(text, source, resourceFiles, database, &store);
   const TemporaryDatabase structure(database + ".structure");
   UseGroupsOf(store, text);
   BuildStructure(text, source, forms.Files(), structure.path);

@@ -561,6 +561,33 @@ TEST(Updating, LeavesItemsOfMenusToTheirGroups) {
     EXPECT_EQ(update(firms + more + made + "\n" + last), firms + more + made + " group 2\n");
 }
 
+// Nobody knows any more who could choose them.
+TEST(Updating, BringsDeletedItemsOfMenusBackForTheDesignerAndTheAdministrator) {
+  const std::string path = MakeTestDatabase(), text = ReadWholeFile(TestHomeFolder() + "/test.zvt");
+  const auto update = [&](const std::string& items) {
+    UpdateDatabase(Write("new.zvt", text + "menubar 1\n  menu \"Firms\"\n" + items), {}, path);
+    const std::string dump = DumpDatabase(path);
+    return dump.substr(dump.find("    item"), dump.find("user 1") - dump.find("    item"));
+  };
+  const std::string add = "    item \"Add\" method \"New\"", quit = "    item \"Quit\" action 27\n",
+                    count = "    item \"Count\" method \"Count\"\n", closed = " group 15000\n";
+  update(add + "\n" + quit);
+  {
+    Store store(path, Store::kOpen);
+    Change change(store);
+    DatabaseResources resources(store);
+    std::string menu = resources.DataOf(kMenuType, 1);
+    menu[1] = 1;
+    resources.Put(kStructureFile, kMenuType, 1, menu.erase(24, 86), 1);
+    change.Commit();
+  }
+  EXPECT_EQ(update(count + add + "\n" + quit), count + add + closed + quit);
+  // Those that leave the text come back as they were.
+  EXPECT_EQ(update(quit), quit);
+  update(quit + quit);
+  EXPECT_EQ(update(count + add + "\n" + quit), count + add + closed + quit);
+}
+
 TEST(Building, TakesPicturesWithoutForms) {
   MakeTestDatabase();
   const std::string folder = TestHomeFolder(), path = folder + "/pictures.zvdb",

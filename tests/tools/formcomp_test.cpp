@@ -635,6 +635,12 @@ TEST_F(DatabaseFormsTest, LeaveToDesignersWhatTheTextSaysAsBefore) {
   update(ask);
   EXPECT_EQ(method(1).flags, MethodRecord::kNotForWeb) << "it is back, but closed";
 
+  update("");  // nor does the text have it for a while
+  find("TPZv"_4, 0).resize(sizeof(MethodRecord));
+  update(ask);
+  EXPECT_EQ(method(1).flags, MethodRecord::kNotForWeb);
+  EXPECT_EQ(method(1).ownerGroup, kChiefsGroup);
+
   // An older database doesn't tell what its text said.
   std::erase_if(database.resources,
                 [](const Resource& resource) { return resource.type == "SAID"_4; });

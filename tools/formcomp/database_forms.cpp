@@ -249,7 +249,7 @@ class DatabaseCompiler {
   void AddFormLists();
   void AddProjectMethods();
   uint8_t FlagsOf(const MethodStatement& statement);
-  Rights RightsOf(const std::string& key, int16_t before, const RightsByNumber& stored) const;
+  Rights RightsToReturning(const std::string& key, const RightsByNumber& stored) const;
   void AddPictures();
   void CheckMenuItems();
   void NoteFault(const std::string& fault);
@@ -401,8 +401,8 @@ void DatabaseCompiler::KeepForms(int16_t before, int16_t definition) {
     const auto ofText = std::ranges::find_if(fForms, [&](const FormStatement& form) {
       return form.definition == definition && SameName(form.name, entry.name.View());
     });
-    fRightsToForms[entry.id] = {entry.owner, entry.accessGroup};
     if (ofText == fForms.end()) {
+      fRightsToForms[entry.id] = {entry.owner, entry.accessGroup};
       kept.kept.emplace_back(bytes);
       Keep(kOfForm, entry.id);
       KeepObjectMethods(entry);
@@ -443,12 +443,12 @@ void DatabaseCompiler::KeepMethods() {
       const std::string name(method.name.View());
       const auto ofText = std::ranges::find_if(
           fMethods, [&](const MethodStatement& other) { return SameName(other.name, name); });
-      fRightsToMethods[method.codeId] = {method.owner, method.ownerGroup};
       if (ofText != fMethods.end()) {
         ofText->before = method;
         fKnown.emplace(kCodeType, method.codeId);
         continue;
       }
+      fRightsToMethods[method.codeId] = {method.owner, method.ownerGroup};
       fNames.methods.push_back(name);  // which the text may call
       fKeptMethods.emplace_back(bytes);
       Keep(kOfCode, method.codeId);
@@ -698,11 +698,13 @@ void DatabaseCompiler::AddNewForm(FormStatement& statement) {
   form.id = KnownOrFree(kFormType, statement.before.id, fLastForm);
   fCollection.Add({.type = kFormType, .id = form.id, .name = form.name, .data = BytesOf(form)},
                   form.id, form.place);
-  const Rights rights = RightsOf(KeyOf(statement), statement.before.id, fRightsToForms);
+  const FormRecord& before = statement.before;
+  const Rights rights = before.id ? Rights{before.owner, before.accessGroup}
+                                  : RightsToReturning(KeyOf(statement), fRightsToForms);
   entry.id = form.id;
   entry.owner = rights.owner;
   entry.accessGroup = rights.group;
-  entry.flags = statement.before.IsHidden();
+  entry.flags = before.IsHidden();
 }
 
 // As the designer has it in the program.
@@ -722,14 +724,13 @@ void DatabaseCompiler::LeaveToUsers(FormDescription& form, const FormRecord& bef
     });
 }
 
-// Designers may have renamed it and made another one by its name. What they have deleted comes back
-// for the Designer and the Administrator alone.
-DatabaseCompiler::Rights DatabaseCompiler::RightsOf(const std::string& key, int16_t before,
-                                                    const RightsByNumber& stored) const {
+// Designers may have renamed it since the text had it. What they have deleted comes back for the
+// Designer and the Administrator alone.
+DatabaseCompiler::Rights DatabaseCompiler::RightsToReturning(const std::string& key,
+                                                             const RightsByNumber& stored) const {
   const std::string noted = fSaidBefore.Before(key + " number").value_or("");
-  for (const int number : {int{before}, std::atoi(noted.c_str())})
-    if (const auto known = stored.find(int16_t(number)); known != stored.end())
-      return known->second;
+  if (const auto known = stored.find(int16_t(std::atoi(noted.c_str()))); known != stored.end())
+    return known->second;
   return fSaidBefore.Before(key + " comment") ? Rights{.group = kChiefsGroup} : Rights();
 }
 
@@ -849,9 +850,9 @@ void DatabaseCompiler::AddProjectMethods() {
       continue;
     }
     MethodRecord record = statement.before;
-    if (!stays) {
-      const Rights rights = RightsOf(key, record.codeId, fRightsToMethods);
-      record.name = statement.name;
+    if (!stays) record.name = statement.name;
+    if (!record.codeId) {
+      const Rights rights = RightsToReturning(key, fRightsToMethods);
       record.owner = rights.owner;
       record.ownerGroup = rights.group;
     }

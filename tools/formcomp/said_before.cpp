@@ -11,6 +11,7 @@ SaidBefore::SaidBefore(const ResFile& database) {
   std::istringstream lines(stored ? stored->data : std::string());
   for (std::string key, said; std::getline(lines, key) && std::getline(lines, said);)
     fBefore[key] = said;
+  fNow = fBefore;  // what has left the text may come back
 }
 
 bool SaidBefore::IsNew(const std::string& key, const std::string& now, const std::string& assumed) {

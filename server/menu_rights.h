@@ -1,0 +1,39 @@
+#pragma once
+
+// Who may choose the items of menus. That is set in the program, and stays so when the text of the
+// database changes a menu, and gives its items other names, deeds or places.
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+
+namespace zv::server {
+
+class DatabaseResources;
+class Store;
+struct NamedEntry;
+
+class MenuRights {
+ public:
+  // `database`: with its menus as they are before the text is taken.
+  MenuRights(Store& store, DatabaseResources& database);
+
+  // A menu of the text, which has this key (see last_text.h). What the text says of an item itself
+  // holds. An item that designers have deleted is for the Designer and the Administrator alone.
+  std::string WithGroups(const std::string& key, std::string menu) const;
+
+  // For the next time. `wanted`: with the menus of the text.
+  void Note(Store& store, DatabaseResources& wanted) const;
+
+ private:
+  // As items have them: the number of the owner, and that of the group behind it. By what an item
+  // may be known by.
+  using Rights = std::map<uint64_t, uint32_t>;
+  std::optional<uint32_t> RightOf(const std::string& menu, const NamedEntry& item) const;
+
+  Rights fStored;
+  Rights fReturning;  // of what the text has ever had, for when the database lacks it
+};
+
+}  // namespace zv::server
