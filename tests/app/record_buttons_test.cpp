@@ -1035,6 +1035,7 @@ table 3 "Countries"
   field 1 "ID" longint unique
   field 2 "Name" alpha 20
 form 1 "List" output from firms.form
+form 1 "Entry" input from firm.form
 form 2 "Entry" input from person.form
 form 3 "Entry" input from country.form
 method "Show" from show.txt
@@ -1089,6 +1090,64 @@ default bOK "OK" at 90,150 70x20 action=accept
       Work(rename + number + "click obj \"bOK\"\ngone obj \"Country\"\n", files, kCountries);
   EXPECT_TRUE(Has(changed, R"((1, "Typed", 1))"));
   EXPECT_TRUE(Has(changed, R"((98, "Brazil"))"));
+}
+
+// The country of the firm before is still there, and its name would change for all. That of a firm
+// whose form is open behind a new person can be entered.
+TEST_F(RecordButtonsTest, OfANewRecordLeaveTheCountryOfTheOneBefore) {
+  const auto enter = [&](const std::string& method, const std::string& script) {
+    return Work(Run("Show") + script,
+                {{"show.txt", "Query([Firms];[Firms]ID;=;1)\nRelate one([Firms])\n" + method},
+                 {"firms.form", R"(form "List"
+markers header 0 detail 20 break 20 footer 50
+field ID at 6,2 40x16 readonly border=none
+)"},
+                 {"firm.form", R"(form "Entry"
+field Name at 10,40 200x22
+field [Countries]Name at 10,70 60x22 name=Land
+default bOK "OK" at 90,150 70x20 action=accept
+button bTry "Try" at 170,150 70x20
+method bTry <<
+Add record([People])
+>>
+)"},
+                 {"person.form", R"(form "Entry"
+field Firm at 10,10 60x22
+field [Countries]Name at 10,40 60x22 name=There
+default bDone "Done" at 90,100 70x20 action=accept
+)"},
+                 {"country.form", "form \"Entry\"\nfield ID at 10,10 60x22\n"},
+                 {"firms.csv", "ID,Name,Country\n1,Rio,1\n2,Avila,2\n3,Oslo,3\n"},
+                 {"people.csv", "ID,Firm\n1,1\n"},
+                 {"countries.csv", "ID,Name\n1,Brazil\n2,Spain\n"}},
+                kCountries);
+  };
+  const std::string added = enter("Add record([Firms])\n", R"(
+    wait obj "Land"
+    click obj "Name"
+    type "New"
+    click obj "Land"
+    type "er"
+    click obj "bOK"
+    gone obj "Land"
+  )");
+  EXPECT_TRUE(Has(added, R"((0, "Newer", 0))"));
+  EXPECT_TRUE(Has(added, R"((1, "Brazil"))"));
+  const std::string behind = enter("Modify record([Firms])\n", R"(
+    wait obj "Land"
+    click obj "bTry"
+    wait obj "There"
+    click obj "Firm"
+    type "1"
+    click obj "There"
+    key cmd+a
+    type "Chile"
+    click obj "bDone"
+    gone obj "There"
+    click obj "bOK"
+    gone obj "Land"
+  )");
+  EXPECT_TRUE(Has(behind, R"((1, "Chile"))"));
 }
 
 }  // namespace

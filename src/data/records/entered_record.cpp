@@ -67,16 +67,10 @@ uint32_t SerialOf(const TableState* state) {
 
 bool Names(const TableState& state, int16_t table, const CurrentRecord& record) {
   const TableDefinition definition = GetTable(state.table);
-  for (int16_t field = 1; state.buffer && field <= definition.FieldCount(); ++field) {
-    const RelatedField& related = definition.Field(field).related;
-    if (!definition.Field(field).RelatesToRecord() || related.table != table ||
-        !IsFieldFlagged(definition, field))
-      continue;
-    TypedValue value, key;
-    GetRecordFieldValue(definition, state.buffer.get(), field, value);
-    GetRecordFieldValue(GetTable(table), record.buffer.get(), related.field, key);
-    if (HaveSameValue(value, key)) return true;
-  }
+  for (int16_t field = 1; state.buffer && field <= definition.FieldCount(); ++field)
+    if (definition.Field(field).related.table == table &&
+        LeadsToRecord(definition, *state.buffer, field, record))
+      return true;
   return false;
 }
 

@@ -5,8 +5,10 @@
 
 #include "data/records/auto_relations.h"
 #include "data/records/data_host.h"
+#include "data/records/field_conversion.h"
 #include "data/records/query_run.h"
 #include "data/records/record_errors.h"
+#include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "net/link/process_status.h"
@@ -68,6 +70,18 @@ void SelectRelated(int16_t from, int16_t field, int16_t table, const RelationSou
   SelectedForRecords().Add(table);
 }
 
+void AddReached(TableDefinition definition, RecordBuffer* buffer, TableSet& reached) {
+  for (int16_t field = 1; buffer && field <= definition.FieldCount(); ++field) {
+    if (const Subrecords* subrecords = GetSubrecordOfField(definition, buffer, field))
+      AddReached(definition.Subtable(field), subrecords->current, reached);
+    const int16_t related = definition.Field(field).related.table;
+    const TableState* state = reached.Has(related) ? nullptr : StateOfTable(related);
+    if (!state || !LeadsToRecord(definition, *buffer, field, *state)) continue;
+    reached.Add(related);
+    AddReached(GetTable(related), state->buffer.get(), reached);
+  }
+}
+
 struct RelatedEntry {
   int16_t table = 0;
   int32_t record = kNoRecord;
@@ -110,6 +124,30 @@ bool HaveSameValue(const TypedValue& a, const TypedValue& b) {
     case kZvInteger64: return a.integer64 == b.integer64;
     default: return false;
   }
+}
+
+bool LeadsToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
+                   const CurrentRecord& related) {
+  const FieldRecord& relation = definition.Field(field);
+  if (!related.buffer || !relation.RelatesToRecord() || !IsFieldFlagged(definition, field))
+    return false;
+  const TableDefinition target = GetTable(relation.related.table);
+  TypedValue value, wanted, key;
+  GetRecordFieldValue(definition, &buffer, field, value);
+  ConvertFieldValue(value, target.Field(relation.related.field).type, wanted);
+  GetRecordFieldValue(target, related.buffer.get(), relation.related.field, key);
+  return HaveSameValue(wanted, key);
+}
+
+bool IsReachedFromForms(int16_t form, int16_t table) {
+  TableSet forms = gRecordHost.Current().readOnlyTables;
+  forms.Add(form);
+  TableSet reached = forms;
+  for (int16_t from = 1; from <= CountTables(); ++from) {
+    const TableState* state = forms.Has(from) ? StateOfTable(from) : nullptr;
+    if (state) AddReached(GetTable(from), state->buffer.get(), reached);
+  }
+  return reached.Has(table);
 }
 
 TableSet& SelectedForRecords() { return *gSelectedForRecords; }

@@ -34,6 +34,13 @@ bool TakeBackChangedRecord(TableState& state, int32_t record);
 // Of the types that a relation can have. Texts and all larger ones never do.
 bool HaveSameValue(const TypedValue& a, const TypedValue& b);
 
+// Whether an automatic relation of the field leads to this record, one of the related table.
+bool LeadsToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
+                   const CurrentRecord& related);
+// Whether relations lead to the current record of the table from that of the form's table, or of a
+// form around it.
+bool IsReachedFromForms(int16_t form, int16_t table);
+
 // The tables whose selections came with the record of another table, or were made by its form.
 TableSet& SelectedForRecords();
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/records/formula_records.h"
+#include "data/records/related_records.h"
 #include "data/records/table_state.h"
 #include "data/structure/structure_prefs.h"
 #include "data/structure/tables.h"
@@ -32,6 +33,15 @@ bool IsRelatedTo(TableDefinition table, TableDefinition from) {
   return std::ranges::count(related.fields, table->number, &TableField::table) > 0;
 }
 
+// The new record of the form doesn't lead to it yet. It is still there from the one before, and
+// others relate to it.
+bool IsLeftOver(const TableState& related, TableDefinition form) {
+  const TableState* state = form ? StateOfTable(form->number) : nullptr;
+  return state && state->record == kNewRecord && related.record >= 0 &&
+         IsRelatedTo(GetTable(related.table), form) &&
+         !IsReachedFromForms(form->number, related.table);
+}
+
 bool IsRecordLocked(EntryHost& host, TableDefinition table) {
   const TableState* state = StateOfTable(table->number);
   if (state && state->isReadOnly && state->withoutLock) return true;  // nobody would store it
@@ -43,7 +53,7 @@ bool IsRecordLocked(EntryHost& host, TableDefinition table) {
   const bool isNew = state->record == kNewRecord;
   const bool mayStore =
       MayAccessRecords(table->number, isNew ? RecordAccess::kCreate : RecordAccess::kModify);
-  return state->lockedByOther || (!mayStore && IsRelatedTo(table, own));
+  return state->lockedByOther || (!mayStore && IsRelatedTo(table, own)) || IsLeftOver(*state, own);
 }
 
 }  // namespace
