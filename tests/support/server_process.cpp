@@ -54,22 +54,13 @@ void RunToEnd(const char* program, const std::vector<std::string>& arguments,
   EXPECT_EQ(status, 0) << program << " " << arguments.front() << " has failed";
 }
 
-// Into "sample.pack". Answers where its resources are.
-std::string PackSamplePlugin() {
-  const std::string bundle = TestModuleFolder() + "/SamplePlug.bundle";
-  RunToEnd("zvpack", {bundle, "-o", TestHomeFolder() + "/sample.pack"});
-  return bundle + "/Contents/Resources/SamplePlug.rsrc";
-}
-
 void BuildDatabase(std::string_view source, const std::string& base) {
-  const std::string text = base + ".zvt", forms = base + ".rsrc";
+  const std::string text = base + ".zvt";
   std::ofstream(text, std::ios::binary) << source;
-  std::vector<std::string> build = {"--build", text, "-o", base + ".zvdb"};
-  if (source.find("\nplugin ") != source.npos) {  // whose commands its methods may call
-    RunToEnd("formcomp", {"database", "--plugin", PackSamplePlugin(), "-o", forms, text});
-    build.insert(build.end(), {"--add", forms});
-  }
-  RunToEnd("zvserver", build);
+  if (source.find("\nplugin ") != source.npos)
+    RunToEnd("zvpack",
+             {TestModuleFolder() + "/SamplePlug.bundle", "-o", TestHomeFolder() + "/sample.pack"});
+  RunToEnd("zvserver", {"--build", text, "-o", base + ".zvdb"});
 }
 
 // Of a text with all that it may name: the files in the test's home folder.

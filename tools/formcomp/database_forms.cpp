@@ -234,7 +234,8 @@ class DatabaseCompiler {
   void ReadMenuItem(SourceLine& line);
   std::string TakeField(SourceLine& line);
   int16_t TakeDefinition(SourceLine& line) const;
-  // `cells`: "cells 1x6" may follow.
+  std::string TakePath(SourceLine& line) const;
+  // At the end of the line. `cells`: "cells 1x6" may follow.
   std::string TakeFile(SourceLine& line, std::pair<int, int>* cells = nullptr) const;
   FormSettings SettingsOf(int16_t definition) const;
   // `home`: the table or subtable of its form.
@@ -342,6 +343,9 @@ void DatabaseCompiler::ReadStatements() {
       picture.name = line.TakeText();
       picture.path = TakeFile(line, &picture.cells);
       fPictures.push_back(picture);
+    } else if (line.TakeIf("plugin")) {
+      line.TakeText();
+      OpenPlugin(TakePath(line));
     } else if (line.TakeIf("style")) {
       const auto number = static_cast<int16_t>(fSheets.size() + 1);
       fSheets[line.TakeText()] = number;
@@ -579,13 +583,17 @@ int16_t DatabaseCompiler::TakeDefinition(SourceLine& line) const {
   return definition;
 }
 
-std::string DatabaseCompiler::TakeFile(SourceLine& line, std::pair<int, int>* cells) const {
+std::string DatabaseCompiler::TakePath(SourceLine& line) const {
   line.Expect("from");
-  const auto path = std::filesystem::path(fPath).parent_path() / line.TakeWord();
+  return (std::filesystem::path(fPath).parent_path() / line.TakeWord()).string();
+}
+
+std::string DatabaseCompiler::TakeFile(SourceLine& line, std::pair<int, int>* cells) const {
+  std::string path = TakePath(line);
   constexpr int kMostCells = 1000;
   if (cells && line.TakeIf("cells")) *cells = line.TakePair("x", 1, kMostCells);
   line.ExpectEnd();
-  return path.string();
+  return path;
 }
 
 FormSettings DatabaseCompiler::SettingsOf(int16_t definition) const {

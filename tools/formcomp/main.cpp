@@ -17,21 +17,19 @@ namespace {
 constexpr char kUsage[] =
     "formcomp build [--language program.rsrc] -o forms.rsrc folder   compiles the program's forms\n"
     "formcomp check [--language program.rsrc] folder                 only says what is wrong\n"
-    "formcomp database [--language program.rsrc] [--plugin plugin.rsrc] [--into database.rsrc]\n"
-    "                  -o forms.rsrc database.zvt   compiles the forms and methods of a database\n"
+    "formcomp database [--language program.rsrc] [--into database.rsrc] -o forms.rsrc "
+    "database.zvt\n"
+    "                                            compiles the forms and methods of a database\n"
     "formcomp dump [--language program.rsrc] forms.rsrc [name]       shows stored forms as "
     "sources\n"
     "formcomp help [--language program.rsrc] -o page.htm page.htm    adds tables of numbers to a "
     "page\n"
     "--language names the resources with the words that methods are written in, which are usually\n"
-    "those of the program beside this one; --plugin those of a plug-in that they use; there may "
-    "be\n"
-    "several; --into those of a database that gets them, whose other forms and methods come "
-    "along\n";
+    "those of the program beside this one; --into those of a database that gets them, whose other\n"
+    "forms and methods come along\n";
 
 struct CommandLine {
   std::string output, language, database;
-  std::vector<std::string> plugins;
   std::vector<std::string> words;  // the command and what it works on
 };
 
@@ -41,7 +39,6 @@ CommandLine Parse(const std::vector<std::string>& arguments) {
     std::string* const option = arguments[i] == "-o"           ? &line.output
                                 : arguments[i] == "--language" ? &line.language
                                 : arguments[i] == "--into"     ? &line.database
-                                : arguments[i] == "--plugin"   ? &line.plugins.emplace_back()
                                                                : nullptr;
     if (!option)
       line.words.push_back(arguments[i]);
@@ -84,7 +81,6 @@ void Run(const std::vector<std::string>& arguments) {
   const CommandLine line = Parse(arguments);
   const std::string language = line.language.empty() ? UsualLanguage() : line.language;
   if (!language.empty()) OpenLanguage(language);
-  for (const std::string& plugin : line.plugins) OpenPlugin(plugin);
   const std::string &command = line.words[0], &input = line.words[1];
   if (command == "dump") return Dump(line);
   if (command == "help" && !line.output.empty()) return WriteHelp(input, line.output);

@@ -1,5 +1,9 @@
 #include "tools/formcomp/method_compiler.h"
 
+#include <stdlib.h>
+
+#include <filesystem>
+
 #include "lang/interp/process/plugin_commands.h"
 #include "lang/tokens/code_bytes.h"
 #include "lang/tokens/line_check.h"
@@ -9,6 +13,9 @@
 #include "platform/files/forks.h"
 #include "platform/files/resources.h"
 #include "toolbox/core/scopes.h"
+#include "toolbox/system/archive/folder_archive.h"
+#include "toolbox/system/files/file.h"
+#include "toolbox/system/files/folder.h"
 #include "tools/formcomp/source_lines.h"
 
 namespace zv {
@@ -45,6 +52,29 @@ int16_t OpenResources(const std::string& path) {
   return number;
 }
 
+struct UnpackedFolder {
+  explicit UnpackedFolder(const std::string& archive)
+      : path(std::filesystem::temp_directory_path() / "plugin-XXXXXX") {
+    FSRef from, to;
+    if (FSPathMakeRef(archive, &from) != 0) throw std::runtime_error(archive + ": can't be read");
+    if (!mkdtemp(path.data()) || FSPathMakeRef(path, &to) != 0)
+      throw std::runtime_error(path + ": can't be made");
+    VFile file(from);
+    VFileFolderUnStream unpacking;
+    if (unpacking.SetArchiveFile(&file) == 0 &&
+        unpacking.SetDestinationFolder(VFolder(to).GetPathText()) == 0 && unpacking.Extract() == 0)
+      return;
+    Remove();
+    throw std::runtime_error(archive + ": holds no plug-in");
+  }
+  ~UnpackedFolder() { Remove(); }
+  void Remove() const {
+    std::error_code error;
+    std::filesystem::remove_all(path, error);
+  }
+  std::string path;
+};
+
 }  // namespace
 
 void OpenLanguage(const std::string& path) {
@@ -58,16 +88,20 @@ void ReadLanguage() {
   LoadPluginConstants(CurResFile());
 }
 
-void OpenPlugin(const std::string& path) {
-  const StResFile language(CurResFile());
-  const int16_t file = OpenResources(path);
-  const std::optional<PluginDefinition> plugin = ReadPluginDefinition();
-  if (!plugin) throw std::runtime_error(path + ": not the resources of a plug-in");
-  if (!plugin->faults.empty())
-    throw std::runtime_error(path + ": the command " +
-                             std::string(plugin->faults[0].command.View()) + " is not sound");
-  AddPluginNames(*plugin, file);
-  LoadPluginConstants(file);
+void OpenPlugin(const std::string& archive) {
+  const UnpackedFolder folder(archive);
+  for (const auto& file : std::filesystem::recursive_directory_iterator(folder.path)) {
+    if (file.path().extension() != ".rsrc") continue;
+    const StResFile language(CurResFile());
+    const int16_t resources = OpenResources(file.path());
+    const std::optional<PluginDefinition> plugin = ReadPluginDefinition();
+    if (!plugin) continue;  // a module of another kind
+    if (!plugin->faults.empty())
+      throw std::runtime_error(archive + ": the command " +
+                               std::string(plugin->faults[0].command.View()) + " is not sound");
+    AddPluginNames(*plugin, resources);
+    LoadPluginConstants(resources);
+  }
 }
 
 bool GiveMethod(FormDescription& form, std::string_view object, int16_t id) {

@@ -13,8 +13,8 @@ namespace zv {
 void OpenLanguage(const std::string& path);
 // Of the current resource file: commands, and those of the plug-in that is a part of the program.
 void ReadLanguage();
-// Methods can call its commands and name its constants then. Throws the same.
-void OpenPlugin(const std::string& path);
+// As zvpack packs it. Methods can call its commands and name its constants then. Throws the same.
+void OpenPlugin(const std::string& archive);
 
 // Lets the objects of this name run the method. False: there are none.
 bool GiveMethod(FormDescription& form, std::string_view object, int16_t id);
