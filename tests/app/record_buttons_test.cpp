@@ -1031,7 +1031,12 @@ table 1 "Firms"
 table 2 "People"
   field 1 "ID" longint unique
   field 2 "Firm" longint -> 1.1 auto-one
+  field 3 "Town" longint -> 4.1 auto-one
+  field 4 "Seen" alpha 20
 table 3 "Countries"
+  field 1 "ID" longint unique
+  field 2 "Name" alpha 20
+table 4 "Towns"
   field 1 "ID" longint unique
   field 2 "Name" alpha 20
 form 1 "List" output from firms.form
@@ -1044,27 +1049,32 @@ user 2 "Administrator"
 data 1 from firms.csv
 data 2 from people.csv
 data 3 from countries.csv
+data 4 from towns.csv
 )";
-
-// Its key leads to firms, but none takes the place of the one that is entered there.
-TEST_F(RecordButtonsTest, OfALinkedRecordLeaveTheFormAroundItsOthers) {
-  const Files files{{"show.txt", "Query([People];[People]ID;=;1)\nModify record([People])\n"},
-                    {"firms.form", "form \"List\"\nmarkers header 0 detail 20 break 20 footer 50\n"
-                                    "field ID at 6,2 40x16 readonly border=none\n"},
-                    {"person.form", R"(form "Entry"
-field [Firms]Name at 10,40 200x22
-field [Firms]Country at 10,70 60x22
-field [Countries]ID at 80,70 60x22
-default bOK "OK" at 90,150 70x20 action=accept
-)"},
-                    {"country.form", R"(form "Entry"
+const std::vector<std::pair<std::string, std::string>> kCountryFiles{
+    {"show.txt", "Query([People];[People]ID;=;1)\nModify record([People])\n"},
+    {"firms.form",
+     "form \"List\"\nmarkers header 0 detail 20 break 20 footer 50\n"
+     "field ID at 6,2 40x16 readonly border=none\n"},
+    {"country.form", R"(form "Entry"
 field Name at 10,10 200x22 name=Land
 field ID at 10,40 60x22
 default bOK "OK" at 90,150 70x20 action=accept
 )"},
-                    {"firms.csv", "ID,Name,Country\n1,Rio,1\n2,Avila,2\n3,Oslo,3\n"},
-                    {"people.csv", "ID,Firm\n1,1\n"},
-                    {"countries.csv", "ID,Name\n1,Brazil\n2,Spain\n"}};
+    {"firms.csv", "ID,Name,Country\n1,Rio,1\n2,Avila,2\n3,Oslo,3\n"},
+    {"people.csv", "ID,Firm\n1,1\n"},
+    {"countries.csv", "ID,Name\n1,Brazil\n2,Spain\n"},
+    {"towns.csv", "ID,Name\n1,Porto\n"}};
+
+// Its key leads to firms, but none takes the place of the one that is entered there.
+TEST_F(RecordButtonsTest, OfALinkedRecordLeaveTheFormAroundItsOthers) {
+  Files files = kCountryFiles;
+  files.emplace_back("person.form", R"(form "Entry"
+field [Firms]Name at 10,40 200x22
+field [Firms]Country at 10,70 60x22
+field [Countries]ID at 80,70 60x22
+default bOK "OK" at 90,150 70x20 action=accept
+)");
   const std::string rename = Run("Show") +
                              "wait obj \"Country\"\nclick obj \"Name\"\nkey cmd+a\n"
                              "type \"Typed\"\n";
@@ -1096,13 +1106,9 @@ default bOK "OK" at 90,150 70x20 action=accept
 // whose form is open behind a new person can be entered.
 TEST_F(RecordButtonsTest, OfANewRecordLeaveTheCountryOfTheOneBefore) {
   const auto enter = [&](const std::string& method, const std::string& script) {
-    return Work(Run("Show") + script,
-                {{"show.txt", "Query([Firms];[Firms]ID;=;1)\nRelate one([Firms])\n" + method},
-                 {"firms.form", R"(form "List"
-markers header 0 detail 20 break 20 footer 50
-field ID at 6,2 40x16 readonly border=none
-)"},
-                 {"firm.form", R"(form "Entry"
+    Files files = kCountryFiles;
+    files.emplace_back("show.txt", "Query([Firms];[Firms]ID;=;1)\nRelate one([Firms])\n" + method);
+    files.emplace_back("firm.form", R"(form "Entry"
 field Name at 10,40 200x22
 field [Countries]Name at 10,70 60x22 name=Land
 default bOK "OK" at 90,150 70x20 action=accept
@@ -1110,17 +1116,13 @@ button bTry "Try" at 170,150 70x20
 method bTry <<
 Add record([People])
 >>
-)"},
-                 {"person.form", R"(form "Entry"
+)");
+    files.emplace_back("person.form", R"(form "Entry"
 field Firm at 10,10 60x22
 field [Countries]Name at 10,40 60x22 name=There
 default bDone "Done" at 90,100 70x20 action=accept
-)"},
-                 {"country.form", "form \"Entry\"\nfield ID at 10,10 60x22\n"},
-                 {"firms.csv", "ID,Name,Country\n1,Rio,1\n2,Avila,2\n3,Oslo,3\n"},
-                 {"people.csv", "ID,Firm\n1,1\n"},
-                 {"countries.csv", "ID,Name\n1,Brazil\n2,Spain\n"}},
-                kCountries);
+)");
+    return Work(Run("Show") + script, files, kCountries);
   };
   const std::string added = enter("Add record([Firms])\n", R"(
     wait obj "Land"
@@ -1148,6 +1150,58 @@ default bDone "Done" at 90,100 70x20 action=accept
     gone obj "Land"
   )");
   EXPECT_TRUE(Has(behind, R"((1, "Chile"))"));
+}
+
+// What was changed beside it is stored with the form around, or not at all. Nor does that show what
+// methods have looked at meanwhile.
+TEST_F(RecordButtonsTest, OfALinkedRecordLeaveTheFormAroundAsItIs) {
+  Files files = kCountryFiles;
+  files.emplace_back("person.form", R"(form "Entry"
+field Firm at 10,10 60x22
+field [Countries]Name at 10,40 200x22 name=Land
+field [Towns]Name at 10,70 200x22 name=Town
+button bCancel "Cancel" at 10,150 70x20 action=cancel
+default bOK "OK" at 90,150 70x20 action=accept
+method bOK <<
+[People]Seen:="<"+[Towns]Name+">"
+>>
+)");
+  files.emplace_back("firm.form", R"(form "Entry"
+field Name at 10,10 200x22
+default bOK "OK" at 90,150 70x20 action=accept
+button bTry "Try" at 170,150 70x20
+method bTry <<
+Select all records([Towns])
+>>
+)");
+  for (const std::string end : {"bCancel", "bOK"}) {
+    const std::string dump = Work(Run("Show") + R"(
+    wait obj "Land"
+    click obj "Land"
+    key cmd+a
+    type "Typed"
+    click obj "Firm"
+    key cmd+a
+    type "99"
+    key tab
+    wait obj "yes"
+    key return
+    wait obj "bTry"
+    click obj "bTry"
+    click obj "Name"
+    type "Nine"
+    click obj "bOK"
+    wait obj "Land"
+    png linked.png
+    click obj ")" + end + R"("
+    gone obj "Land"
+  )",
+                                  files, kCountries);
+    const bool isStored = end == "bOK";
+    EXPECT_TRUE(Has(dump, R"((99, "Nine")"));
+    EXPECT_TRUE(Has(dump, isStored ? R"((1, "Typed"))" : R"((1, "Brazil"))"));
+    EXPECT_TRUE(Has(dump, isStored ? R"((1, 99, 0, "<>"))" : R"((1, 1, 0, "")"));
+  }
 }
 
 }  // namespace

@@ -95,7 +95,17 @@ void ReadAnew(TableState& state, int32_t record) {
 void TakeBackWritten(TableState& state, int32_t record, const FieldBits& fields) {
   const std::unique_ptr<RecordBuffer> stored = LoadRecordCopy(record, state.table);
   if (!stored) return;
-  const auto follow = [&](CurrentRecord& one) { FollowStoredValues(state, one, *stored, fields); };
+  const TableDefinition definition = GetTable(state.table);
+  const auto follow = [&](CurrentRecord& one) {
+    FieldBits taken = fields;  // but for those that were changed after that
+    for (int16_t field = 1; one.isModified && field <= definition.FieldCount(); ++field) {
+      TypedValue now, written;
+      GetRecordFieldValue(definition, one.buffer.get(), field, now);
+      GetOldFieldValue(definition, one.buffer.get(), field, written);
+      if (!HaveSameValue(now, written)) taken.reset(static_cast<size_t>(field));
+    }
+    FollowStoredValues(state, one, *stored, taken);
+  };
   if (state.record == record && state.buffer) follow(state);
   ForEachWaitingAs(state.table, record, follow);
 }

@@ -183,6 +183,22 @@ TEST_F(SelectionArraysTest, ACancelledTransactionTakesBackWhatWasWritten) {
   }
 }
 
+TEST_F(SelectionArraysTest, ACancelledTransactionLeavesWhatWasSetAfterwards) {
+  for (const bool isChangedBefore : {false, true}) {
+    LoadRecord(0, kFirms);
+    if (isChangedBefore) SetLongint(kFirms, 1, 4);
+    ASSERT_TRUE(StartTransaction());
+    ACVCritArray firms(kFirms);
+    firms.AddValueEntry(Numbers({21, 22, 23}), 0, 1);
+    EXPECT_TRUE(firms.ArraysToSelection(true));
+    SetLongint(kFirms, 1, 50);
+    CancelTransaction();
+    EXPECT_TRUE(UpdateRecord(kFirms));
+    LoadRecord(0, kFirms);
+    EXPECT_EQ(Text(kFirms, 1), "50");
+  }
+}
+
 // The user is told, and may try to save it.
 TEST_F(SelectionArraysTest, ARecordSetAsideStaysWhenItCantBeRead) {
   TableSet tables;

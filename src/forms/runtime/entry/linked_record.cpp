@@ -1,5 +1,8 @@
 #include "forms/runtime/entry/linked_record.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
 #include "data/records/data_host.h"
@@ -7,6 +10,7 @@
 #include "data/records/entered_record.h"
 #include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
+#include "data/records/record_save.h"
 #include "data/records/related_records.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/entry_loop.h"
@@ -66,14 +70,24 @@ bool EnterRecord(const RelatedField& related, const TypedValue& value) {
   return false;
 }
 
-// Of the records that the form shows. Those to which the new one leads follow it.
+// Of the records that the form shows, those to which the new one leads follow it. What was changed
+// in one that the form's record doesn't lead to any more waits for the form.
 TableSet TablesThatStay(TableDefinition form, int16_t related) {
   TableSet stay, follow;
   follow.Add(related);
   MarkRelatedTables(follow, GetTable(related));
   MarkRelatedTables(stay, form);
-  for (int16_t table = 1; table <= CountTables(); ++table)
-    if (follow.Has(table)) stay.Remove(table);
+  const std::vector<TableState*> shown = ListRelatedRecords(form ? form->number : int16_t{0});
+  for (int16_t table = 1; table <= CountTables(); ++table) {
+    TableState* state = follow.Has(table) ? StateOfTable(table) : nullptr;
+    if (!state) continue;
+    stay.Remove(table);
+    const bool isOpen = gRecordHost.Current().readOnlyTables.Has(table) ||
+                        (form && form->number == table) || std::ranges::count(shown, state) > 0;
+    if (isOpen) continue;
+    KeepChangedRecord(*state);
+    UnloadCurrentRecord(table);
+  }
   return stay;
 }
 
@@ -81,10 +95,17 @@ TableSet TablesThatStay(TableDefinition form, int16_t related) {
 bool EnterRecordFor(TableDefinition form, const RelatedField& related, const TypedValue& value) {
   const TableSet stay = TablesThatStay(form, related.table);
   const EnteredRecords formsOwn(stay, form ? form->number : int16_t{0});
-  for (int16_t table = 1; table <= CountTables(); ++table)
-    if (const TableState* state = stay.Has(table) ? StateOfTable(table) : nullptr)
+  std::vector<int16_t> withoutRecord;
+  for (int16_t table = 1; table <= CountTables(); ++table) {
+    const TableState* state = stay.Has(table) ? StateOfTable(table) : nullptr;
+    if (state && state->isLoaded)
       KeepEnteredRecord(*state);
-  return EnterRecord(related, value);
+    else if (state)
+      withoutRecord.push_back(table);
+  }
+  const bool isEntered = EnterRecord(related, value);
+  for (const int16_t table : withoutRecord) UnloadCurrentRecord(table);
+  return isEntered;
 }
 
 // The user may have given it another key, or a method another record.
