@@ -1,7 +1,5 @@
 #include "server/progress.h"
 
-#include <cstdio>
-
 #include "server/server.h"
 
 namespace zv::server {
@@ -25,18 +23,12 @@ bool Progress::Advance() {
 
 bool WorkBeforeClient(Call& call, int32_t maximum, const std::function<void(Progress&)>& work) {
   call.reply.U32(uint32_t(maximum));
-  call.session.Answer(kDone, std::move(call.reply));
+  call.session.BeginProgress(std::move(call.reply));
+  if (call.server.refusals.ErrorFor(int16_t(-call.code))) throw StorageError("refused");
   Progress progress(call.session, Progress::kTheClient);
-  bool isDone = true;
-  try {
-    work(progress);
-  } catch (const std::exception& error) {
-    std::fprintf(stderr, "%s\n", error.what());
-    call.server.Recover();
-    isDone = false;
-  }
+  work(progress);
   const bool goesOn = call.session.EndProgress();
-  return isDone && goesOn && !progress.IsStopped();
+  return goesOn && !progress.IsStopped();
 }
 
 }  // namespace zv::server

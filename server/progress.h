@@ -30,7 +30,7 @@ class Progress {
 };
 
 // Answers the request with `maximum`, works, and ends the exchange. False when the client stopped
-// the work or the storage failed: its result is void then.
+// the work: its result is void then. What the work throws, the request leaves to its session.
 [[nodiscard]] bool WorkBeforeClient(Call& call, int32_t maximum,
                                     const std::function<void(Progress&)>& work);
 

@@ -18,7 +18,8 @@ namespace zv::server {
 class Refusals {
  public:
   // Its lines say "REQUEST ERROR [AFTER [TIMES]]", by number. Whoever puts another one in its place
-  // begins anew; without a file nothing is refused.
+  // begins anew; without a file nothing is refused. "-REQUEST" fails when its work has begun, as
+  // over a damaged file, whatever ERROR says.
   explicit Refusals(std::string file) : fFile(std::move(file)) {}
 
   // The error that the request gets now; none: it is served.

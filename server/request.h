@@ -17,6 +17,7 @@ class Session;
 struct Call {
   Server& server;
   Session& session;
+  int16_t code;
   ByteReader body;
   ByteWriter reply;
 };

@@ -171,13 +171,18 @@ void Session::ServeRequest() {
   if (isDesign && gDesignCut.IsDue()) return fClient.Break();
   if (options.pushesNotices) fClient.PushForTest();
 
-  Call call{fServer, *this, ByteReader(body, Order()), ByteWriter(Order())};
+  Call call{fServer, *this, code, ByteReader(body, Order()), ByteWriter(Order())};
   fHasAnswered = false;
   const Result result = Handle(code, call);
   const bool mayBeDamaged = options.damagedCode == 0 || options.damagedCode == code;
   if (mayBeDamaged && IsFaultDue(options.damageEvery)) call.reply = Damaged(call.reply, Order());
   const size_t replySize = call.reply.Size();
-  if (!fHasAnswered) Answer(result, std::move(call.reply));
+  if (!fHasAnswered)
+    Answer(result, std::move(call.reply));
+  else if (fIsFollowed)
+    EndProgress(result);
+  else if (result != kDone)
+    throw Closed();  // the client would wait for the rest
   fServer.CountRequest();
   if (options.traces) Trace(code, body.size(), result, replySize, start);
   if (code == req_closeconnect) throw Closed();
@@ -220,9 +225,19 @@ void Session::Answer(Result result, ByteWriter reply) {
   if (!body.empty()) fClient.Send(fChannel, std::move(body));
 }
 
-bool Session::ReportProgress(int32_t value) {
+void Session::BeginProgress(ByteWriter reply) {
+  fIsFollowed = true;
+  Answer(kDone, std::move(reply));
+}
+
+bool Session::EndProgress(Result result) {
+  fIsFollowed = false;
+  return ReportStep(result, -1);
+}
+
+bool Session::ReportStep(Result result, int32_t value) {
   ByteWriter header(Order());
-  header.U16(0);
+  header.U16(uint16_t(result));
   header.U32(uint32_t(value));
   Send(header.View());
   const std::string word = Receive(kWordSize);

@@ -37,12 +37,15 @@ class Session {
 
   // For a request that goes on after its reply.
   void Answer(Result result, ByteWriter reply);
+  // The same, and the client follows the work to its end. If it fails, that end is an error and the
+  // last that he gets.
+  void BeginProgress(ByteWriter reply);
   void Send(std::string_view message);
   // The next message, which must have this size.
   std::string Receive(size_t size);
   // One step of a long operation. False: the client wants it stopped.
-  [[nodiscard]] bool ReportProgress(int32_t value);
-  bool EndProgress() { return ReportProgress(-1); }
+  [[nodiscard]] bool ReportProgress(int32_t value) { return ReportStep(kDone, value); }
+  bool EndProgress(Result result = kDone);
   // False when the time is over before Wake.
   bool Pause(std::chrono::milliseconds time);
   // Call often in long work.
@@ -65,6 +68,7 @@ class Session {
   void ServeRequest();
   bool IsFaultDue(int every);
   Result Handle(int16_t code, Call& call);
+  bool ReportStep(Result result, int32_t value);
   uint32_t MaskWord() const;  // 0: bodies travel as they are
   void Mask(char* bytes, size_t size) const;
   void Trace(int16_t code, size_t sent, Result result, size_t received, Loop::Time start) const;
@@ -77,6 +81,7 @@ class Session {
   bool fWaitsForMessage = true;
   bool fIsIdentified = false;
   bool fHasAnswered = false;
+  bool fIsFollowed = false;  // by the client, who waits for the next step
   bool fIsPaused = false;
   int fRequests = 0;
   Loop::Time fResumed;

@@ -1,10 +1,12 @@
 // Selections, sets, queries and sorts, arrays.
 
 #include <cmath>
+#include <fstream>
 
 #include "platform/base/bytes.h"
 #include "server/record_stream.h"
 #include "tests/server/test_server.h"
+#include "tests/support/test_places.h"
 
 namespace zv::server {
 namespace {
@@ -147,6 +149,31 @@ TEST(Queries, PutTheirResultWhereTheUserWantsIt) {
   Play(client,
        {{184, "0000 0002 0001 0000 z80 12 00000002 z4 0000 0003'rio' 0001'x'", "00000001"}});
   EXPECT_EQ("0", Selected(client));
+}
+
+// Its end says so, and nothing follows that the next request would take for its answer.
+TEST(Work, TellsThatItHasFailed) {
+  Options options;
+  options.refusals = TestHomeFolder() + "/refusals";
+  std::ofstream(options.refusals) << "-35 0\n-36 0\n-93 0\n-97 0\n-122 0\n-166 0\n";
+  const TestServer server(MakeTestDatabase(), options);
+  TestClient client(server);
+  Play(client, {{17, "0001", "00000003"}, {17, "0002", "00000004"}});
+  const std::string query = Query(1, {Line(2, 0, 1, 0, Text("Rio"))});
+  const std::pair<int16_t, std::string> requests[] = {{35, query},
+                                                      {36, query},
+                                                      {93, Bytes("0000 0002 0002")},
+                                                      {97, query},
+                                                      {122, Bytes("0002 0001")},
+                                                      {166, Bytes("0001 FFFD 04 11 0000")}};
+  for (const auto& [code, body] : requests) {
+    SCOPED_TRACE(code);
+    EXPECT_EQ(0, client.Ask(code, body).status);
+    EXPECT_EQ(Hex(Bytes("D693 FFFFFFFF")), Hex(client.Receive(6)));
+    client.SendMessage(Bytes("FFFF"));
+    Play(client, {{41, ""}});
+    EXPECT_EQ("012", Selected(client));
+  }
 }
 
 TEST(Sorts, KeepTheOrderOfEqualKeys) {

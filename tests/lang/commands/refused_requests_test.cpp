@@ -79,6 +79,8 @@ constexpr RefusedWork kOthers[] = {
     {134, "result:=Sequence number([Firms])", "",
      "Create record([Firms])\n[Firms]ID:=Sequence number([Firms])\nPush record([Firms])\n"
      "Create record([Firms])"},
+    {166, "Distinct values([Firms]Name;aName)"},
+    {-166, "Distinct values([Firms]Name;aName)", "", "", -kRefused},
     {126, "result:=Current date(*)"},
     {127, "result:=Current time(*)"},
     {185, "result:=Data file name"},
@@ -128,6 +130,17 @@ class RefusedRequestsTest : public RecordCommandsFixture {
 
 TEST_F(RefusedRequestsTest, SelectNothing) {
   for (const RefusedWork& one : kSelecting) Expect(one);
+}
+
+// The server has answered already, and tells it when the work ends.
+TEST_F(RefusedRequestsTest, SelectNothingWhenTheWorkFailsLater) {
+  for (RefusedWork one : kSelecting) {
+    const RequestShape shape = RowOfRequest(static_cast<int16_t>(one.request)).shape;
+    if (shape == RequestShape::kReply) continue;
+    one.request = -one.request;
+    one.error = -kRefused;
+    Expect(one);
+  }
 }
 
 TEST_F(RefusedRequestsTest, AreErrors) {
