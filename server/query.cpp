@@ -114,7 +114,7 @@ class Condition {
     const Indexes::Index* index = indexes.Find(fLine.table, fLine.field);
     const FieldDefinition* field = records.GetSchema().Field(fLine.table, fLine.field);
     if (!index || !index->isComplete || !field ||
-        ConvertValue({}, field->type).kind != fLine.value.kind)
+        ConvertValue({}, field->type).kind != fLine.value.kind || std::isnan(fLine.value.Number()))
       return {};
     Value known = fLine.value;
     const size_t wildcard = known.text.find(kWildcard);
@@ -126,6 +126,10 @@ class Condition {
       return known.kind == Value::kReal ? RealValue(known.real + distance).Key() : known.Key();
     };
     std::optional<std::string> from, to;
+    if (known.kind == Value::kReal) {  // what is no number lies beyond the ends
+      from = RealValue(-HUGE_VAL).Key();
+      to = RealValue(HUGE_VAL).Key();
+    }
     switch (fLine.comparison) {
       case kIsEqual:
         from = keyAt(-kTolerance);
@@ -293,11 +297,13 @@ RecordSet FindRecords(SessionRecords& records, const QueryBlock& query,
     conditions.emplace_back(records, query.table, line, progress);
 
   auto candidates = CandidatesOf(records, query, conditions);
+  const bool areSettled =
+      candidates && conditions.size() == 1 && conditions[0].IsSettledByCandidates(records);
   if (within) {
     const RecordSet inside = MakeSet(*within);
     candidates = candidates ? Intersection(*candidates, inside) : inside;
   }
-  if (candidates && conditions.size() == 1 && conditions[0].IsSettledByCandidates(records)) {
+  if (areSettled) {
     if (limit > 0 && candidates->size() > size_t(limit)) candidates->resize(size_t(limit));
     return *std::move(candidates);
   }

@@ -124,6 +124,37 @@ TEST(Queries, FindWhatTheirLinesSay) {
   EXPECT_EQ("2", Search(client, Query(1, {Line(1, 0, 2, 9, Bytes("00000001"))}), 97));
 }
 
+TEST(Queries, FindTheSameByIndexesAndWithout) {
+  constexpr int16_t kInTable = 35, kInSelection = 97;
+  const TestServer server;
+  TestClient client(server);
+  RecordWriter firm;
+  firm.Add(kLongintField, ValueBytes(kLongintField, IntegerValue(4)));
+  firm.Add(kAlphaField, "Nowhere");
+  firm.Add(kDateField, std::string(6, '\0'));
+  firm.Add(kRealField, Real(NAN));
+  firm.Add(kTextField, "");
+  client.Ask(4, Bytes("FFFFFFFD 0001") + firm.Finish());
+  const struct {
+    std::string line;
+    const char* found;
+  } cases[] = {
+      {Line(1, 0, 1, 1, Real(2.5)), ""},     {Line(1, 0, 4, 1, Real(2.5)), "23"},
+      {Line(1, 0, 6, 1, Real(2.5)), "01"},   {Line(4, 0, 4, 1, Real(100.5)), "02"},
+      {Line(4, 0, 6, 1, Real(100.5)), "01"}, {Line(4, 0, 1, 1, Real(NAN)), ""},
+  };
+  for (const bool isIndexed : {false, true}) {
+    if (isIndexed) client.Ask(48, Bytes("0001 0004"));
+    for (const auto& [line, found] : cases)
+      for (const int16_t code : {kInTable, kInSelection}) {
+        client.Ask(17, Bytes("0001"));
+        EXPECT_EQ(found, Search(client, Query(1, {line}), code))
+            << code << (isIndexed ? " with" : " without") << " an index "
+            << Hex(line.substr(0, 18));
+      }
+  }
+}
+
 TEST(Queries, SeeTheTransactionThatIndexesDontKnow) {
   const TestServer server;
   TestClient client(server), other(server);
