@@ -23,6 +23,7 @@
 #include "server/named_lists.h"
 #include "server/records.h"
 #include "server/resources.h"
+#include "server/text_files.h"
 #include "server/text_settings.h"
 #include "server/text_users.h"
 #include "server/users.h"
@@ -231,7 +232,6 @@ class Builder {
     PutStyles();
     PutFormatsAndTips();
     for (const auto& [type, id, data] : fText.resources) Put(type, id, data);
-    if (!fText.classicResources.empty()) PutClassicResources(fText.classicResources);
     if (!fSchema.Read([&](ResType type, int16_t id) {
           const auto resource = fResources.Get(kStructureFile, type, id);
           return resource ? resource->data : std::string();
@@ -245,39 +245,10 @@ class Builder {
     NoteNamesOfText(fStore, fResources);
     MenuRights(fStore, fResources).Note(fStore, fResources);
     NotePlacesOfText(fStore, fSchema);
-    for (const DatabaseText::File& file : fText.files) AddFile(file, ReadWholeFile(file.path));
-    AddPlugins();
+    PutFiles(fStore, fText, fDate);
   }
 
  private:
-  void AddFile(const DatabaseText::File& file, std::string_view data) {
-    fStore.Run("INSERT INTO file VALUES(?, ?, x'', ?, ?, ?, ?, NULL)", file.kind,
-               std::string_view(file.name), file.type, file.creator, fDate, data);
-  }
-
-  // Each is an archive; an index says what it expands to. Clients are also told which ones they may
-  // use, in records of which only the name and a switch are filled in.
-  void AddPlugins() {
-    constexpr int kForAllDatabases = 5;
-    constexpr size_t kRecordSize = 158, kNameWidth = 32, kSwitch = 49;
-    if (fText.plugins.empty()) return;
-    ByteWriter table;
-    std::string index = "<CacheFiles>";
-    for (const DatabaseText::Plugin& plugin : fText.plugins) {
-      const std::string archive = plugin.name + ".pack";
-      AddFile({kForAllDatabases, archive, "ZvAr"_4, "ZvCl"_4}, ReadWholeFile(plugin.path));
-      index += "<File><ArchiveName>" + archive + "</ArchiveName><Name>" + plugin.name +
-               "</Name><Type>Folder</Type></File>";
-      const size_t start = table.Size();
-      table.PStringSlot(plugin.name.substr(0, plugin.name.find('.')), kNameWidth);
-      table.Zeros(kSwitch - kNameWidth);
-      table.U8(!plugin.isOff);
-      table.Zeros(start + kRecordSize - table.Size());
-    }
-    AddFile({kForAllDatabases, "Cache.xml", "TEXT"_4, "ZvCl"_4}, index + "</CacheFiles>");
-    fStore.SetMeta("plugins", table.View());
-  }
-
   void Put(ResType type, int16_t id, std::string_view data) {
     fResources.Put(kStructureFile, type, id, data, fDate);
   }
@@ -380,13 +351,6 @@ class Builder {
       Put(kTipType, id, tip.text);
     }
     if (!fText.tips.empty()) Put(kTipsType, 0, tips.View());
-  }
-
-  void PutClassicResources(const std::string& path) {
-    ResFile file;
-    const std::string bytes = ReadWholeFile(path);
-    if (ReadResFile(bytes, file) != 0) throw TextFault(path + ": no resource file");
-    fStore.SetMeta("image", bytes);
   }
 
   // By its name in the library, which lists the pictures with their numbers. As a value it has
@@ -508,6 +472,7 @@ void BuildStructure(DatabaseText text, const std::string& source,
   text.data.clear();
   text.users.clear();
   text.groups.clear();
+  text.classicResources.clear();
   text.files.clear();
   text.plugins.clear();
   Build(text, source, resourceFiles, output);

@@ -22,6 +22,7 @@
 #include "server/records.h"
 #include "server/resources.h"
 #include "server/structure_check.h"
+#include "server/text_files.h"
 #include "server/text_users.h"
 #include "toolbox/core/text_compare.h"
 
@@ -136,6 +137,7 @@ class Updater {
     GetDateTime(&date);
     fResources.PutNames(date);
     AddUsers(fStore, fText);
+    PutFiles(fStore, fText, date);
     NoteNamesOfText(fStore, fWanted, choices);
     fMenuRights.Note(fStore, fWanted);
     NotePlacesOfText(fStore, ofText);

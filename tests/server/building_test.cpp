@@ -588,6 +588,39 @@ TEST(Updating, BringsDeletedItemsOfMenusBackForTheDesignerAndTheAdministrator) {
   EXPECT_EQ(update(count + add + "\n" + quit), count + add + closed + quit);
 }
 
+// Nobody could change them otherwise.
+TEST(Updating, TakesNewFilesAndPluginsForClients) {
+  const std::string path = MakeTestDatabase(), text = ReadWholeFile(TestHomeFolder() + "/test.zvt");
+  const auto update = [&](const std::string& more) {
+    UpdateDatabase(Write("new.zvt", text + more), {}, path);
+    Store store(path, Store::kRead);
+    std::map<std::string, std::pair<int64_t, std::string>> files;  // dates and contents
+    Rows rows = store.Query("SELECT name, date, data FROM file");
+    while (rows.Next())
+      files[std::string(rows.Bytes(0))] = {rows.Int(1), std::string(rows.Bytes(2))};
+    files["switches"].second = store.Meta("plugins");
+    return files;
+  };
+  const std::string one = "plugin \"One.bundle\" from one.pack";
+  Write("one.pack", "old");
+  auto before = update(one + "\nfile 3 \"List\" 'TEXT' 'ZvCh' from one.pack\n");
+  EXPECT_EQ(update(one + "\n"), before);
+
+  Write("one.pack", "new");
+  Write("two.pack", "2");
+  auto after = update("plugin \"Two.bundle\" from two.pack\n" + one + " off\n");
+  EXPECT_EQ(after["One.bundle.pack"].second, "new");
+  EXPECT_GE(after["One.bundle.pack"].first, before["One.bundle.pack"].first + 10);
+  EXPECT_EQ(after["List"], before["List"]);
+  EXPECT_EQ(after["Two.bundle.pack"].second, "2");
+  const std::string index = after["Cache.xml"].second, switches = after["switches"].second;
+  for (const char* name : {"<Name>One.bundle</Name>", "<Name>Two.bundle</Name>"})
+    EXPECT_NE(index.find(name), index.npos) << index;
+  ASSERT_EQ(switches.size(), 2u * 158);
+  EXPECT_EQ(switches[49], 0);
+  EXPECT_EQ(switches[158 + 49], 1);
+}
+
 TEST(Building, TakesPicturesWithoutForms) {
   MakeTestDatabase();
   const std::string folder = TestHomeFolder(), path = folder + "/pictures.zvdb",
