@@ -182,8 +182,9 @@ void SetIndexed(Server& server, Session& session, int table, const FieldPath& pa
     if (isIndexed) {
       definition.attributes |= kFieldIndexed;
     } else {
-      definition.attributes = uint8_t(definition.attributes & ~(kFieldIndexed | kFieldUnique));
-      definition.index = kNoIndex;
+      definition.attributes = uint8_t(definition.attributes & ~kFieldIndexed);
+      // Nobody searches or sorts by it any more, but it still keeps the values unique.
+      if (!IsUnique(definition)) definition.index = kNoIndex;
     }
   });
   server.indexBuilder.Run(session);

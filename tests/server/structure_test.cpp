@@ -188,6 +188,26 @@ TEST(Structure, KeepsItsIndexesInStep) {
                });
 }
 
+TEST(Structure, KeepsValuesUniqueWithoutTheirIndex) {
+  std::string path = MakeTestDatabase();
+  for (const bool isLater : {false, true}) {
+    const TestServer server(path);
+    TestClient client(server);
+    const auto expect = [&](uint8_t attributes) {
+      const Reply reply = client.Ask(24, Bytes("00000001 'FIZv' 0001 0000"));
+      const auto table = ReadTable(std::string_view(reply.body).substr(0, reply.body.size() - 4));
+      ASSERT_TRUE(table);
+      EXPECT_EQ(attributes, table->fields[0].attributes & (kFieldIndexed | kFieldUnique));
+      EXPECT_EQ(-10602, client.Ask(4, Bytes("FFFFFFFD 0001") + Firm(1, "Twin")).status);
+    };
+    expect(isLater ? kFieldUnique : kFieldIndexed | kFieldUnique);
+    if (isLater) Play(client, {{48, "0001 0001 0000 0000"}});
+    expect(kFieldIndexed | kFieldUnique);
+    Play(client, {{47, "0001"}});
+    expect(kFieldUnique);
+  }
+}
+
 TEST(Structure, GetsIndexesWhoseAskerHasLeft) {
   const TestServer server;
   TestClient client(server);
