@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <fstream>
+#include <optional>
 #include <sstream>
 #include <utility>
 
@@ -163,7 +164,10 @@ class Parser {
       ReadStatement();
       fScanner.Take(Token::kEnd, "the end of the line");
     }
-    if (fDatabase.name.empty()) fScanner.Fail("the database has no name");
+    if (fStoredRows || !fDatabase.stored.empty())
+      ExpectAllStoredRows();
+    else if (fDatabase.name.empty())
+      fScanner.Fail("the database has no name");
     MarkRelationTargets();
     return std::move(fDatabase);
   }
@@ -195,6 +199,8 @@ class Parser {
       ReadMenuItem();
     else if (word == "stored")
       ReadStoredRow();
+    else if (word == "rows")
+      fStoredRows = ReadLongNumber();
     else if (word == "classic")
       ReadClassicResources();
     else if (word == "user")
@@ -392,6 +398,13 @@ class Parser {
         row.values.emplace_back(ReadLongNumber());
     }
     fDatabase.stored.push_back(std::move(row));
+  }
+
+  void ExpectAllStoredRows() {
+    if (!fStoredRows) fScanner.Fail("the text is cut off: \"rows\" is missing at its end");
+    if (*fStoredRows != std::ssize(fDatabase.stored))
+      fScanner.Fail("the text has " + std::to_string(fDatabase.stored.size()) + " of its " +
+                    std::to_string(*fStoredRows) + " rows");
   }
 
   int64_t ReadLongNumber() {
@@ -606,6 +619,7 @@ class Parser {
   Scanner fScanner;
   const std::string fFolder;
   DatabaseText fDatabase;
+  std::optional<int64_t> fStoredRows;
 };
 
 std::string ReadText(const std::string& path) {

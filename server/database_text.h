@@ -30,7 +30,7 @@
 //   plugin "SamplePlug.bundle" from samples.pack off           as zvpack packs it; off: unused
 //
 // "stored" begins a row of the database file, as `--dump DATABASE --stored` writes them; such a
-// text has nothing else.
+// text has nothing else but "rows" at its end, with their number. Without that it was cut off.
 //
 // Statements that begin with "form", "method", "picture" or "comment" belong to the compiler of
 // forms. A file of data names the fields in its first line; its values are separated by commas.

@@ -357,12 +357,14 @@ void DumpDatabase(const std::string& path, std::ostream& out) {
 
 void DumpStoredRows(const std::string& path, std::ostream& out) {
   Store store(path, Store::kRead);
-  out << "database " << Quoted(store.Meta("name")) << "\n";
+  int64_t count = 0;
   store.ForEachStoredRow([&](const StoredRow& row) {
+    ++count;
     out << "stored " << row.table;
     for (const StoredRow::Value& value : row.values) out << " " << StoredText(value);
     out << '\n';
   });
+  out << "rows " << count << '\n';
 }
 
 std::string DumpResources(Store& store) {

@@ -919,7 +919,18 @@ TEST(Building, MakesTheSameDatabaseOfItsDump) {
   Play(client, {{17, "0001", "00000003"}, {88, "0001", "00000003"}});
 }
 
-// Also while the last changes still lie beside the file.
+// As a full disk leaves it. What is missing may be the users.
+TEST(Building, RefusesADumpThatIsCutOff) {
+  const std::string text = DumpStoredRows(MakeTestDatabase()),
+                    copy = TestHomeFolder() + "/copy.zvdb";
+  for (size_t end = 0; end < text.size(); end = text.find('\n', end) + 1) {
+    EXPECT_THROW(BuildDatabase(Write("cut.zvt", text.substr(0, end)), {}, copy), TextFault) << end;
+    EXPECT_FALSE(std::filesystem::exists(copy));
+  }
+  const size_t line = text.find('\n') + 1;
+  EXPECT_THROW(BuildDatabase(Write("cut.zvt", text.substr(line)), {}, copy), TextFault);
+}
+
 TEST(Dumping, NamesTheChoicesOfFields) {
   const std::string path = TestHomeFolder() + "/choices.zvdb",
                     field = "\"Kind\" alpha 9 choices \"Kinds\"";
@@ -930,6 +941,7 @@ TEST(Dumping, NamesTheChoicesOfFields) {
   EXPECT_NE(DumpDatabase(path).find(field), std::string::npos) << DumpDatabase(path);
 }
 
+// Also while the last changes still lie beside the file.
 TEST(Dumping, ChangesNothingOnTheDisk) {
   const std::string path = MakeTestDatabase();
   const auto files = [&] {
