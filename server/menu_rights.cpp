@@ -24,9 +24,13 @@ uint32_t RightIn(const NamedEntry& item) {
 }
 bool IsClosed(uint32_t right) { return uint16_t(right) != 0; }
 
+std::string MethodOf(const NamedEntry& item) {
+  return std::string(ByteReader(item.rest).PStringSlot(kMenuItems.nameWidth));
+}
+
 // The surest first. None: it does nothing.
 std::vector<uint64_t> KeysOfItem(const std::string& menu, const NamedEntry& item) {
-  const std::string method(ByteReader(item.rest).PStringSlot(kMenuItems.nameWidth));
+  const std::string method = MethodOf(item);
   const int16_t action = ByteReader(std::string_view(item.rest).substr(kAction)).S16();
   if (method.empty() && action == 0) return {};
   const std::string name = "\nname " + TextKey(item.name),
@@ -49,15 +53,18 @@ void ForEachItem(
 }  // namespace
 
 MenuRights::MenuRights(Store& store, DatabaseResources& database) {
-  ForEachItem(database, [&](const std::string& menu, const NamedEntry& item) {
-    for (const uint64_t key : KeysOfItem(menu, item)) {
-      uint32_t& right = fStored[key];
-      if (!IsClosed(right)) right = RightIn(item);  // of several the one that is closed counts
-    }
-  });
   std::istringstream lines(store.Meta(kItemsOfText));
   for (auto [key, right] = std::pair<uint64_t, uint32_t>(); lines >> key >> right;)
     fReturning[key] = right;
+  ForEachItem(database, [&](const std::string& menu, const NamedEntry& item) {
+    const std::vector<uint64_t> keys = KeysOfItem(menu, item);
+    const auto add = [&](Rights& rights) {
+      for (const uint64_t key : keys)  // of several items the one that is closed counts
+        if (uint32_t& right = rights[key]; !IsClosed(right)) right = RightIn(item);
+    };
+    add(fStored);
+    if (!keys.empty() && !fReturning.contains(keys.front())) add(fChanged);
+  });
 }
 
 std::string MenuRights::WithGroups(const std::string& key, std::string menu) const {
@@ -75,8 +82,12 @@ std::string MenuRights::WithGroups(const std::string& key, std::string menu) con
 }
 
 std::optional<uint32_t> MenuRights::RightOf(const std::string& menu, const NamedEntry& item) const {
-  for (const Rights* rights : {&fStored, &fReturning})
-    for (const uint64_t key : KeysOfItem(menu, item))
+  const std::vector<uint64_t> keys = KeysOfItem(menu, item);
+  if (keys.empty()) return {};
+  // Another item of the text, which does the same, says nothing about one that isn't there.
+  const bool isMissing = fReturning.contains(keys.front()) && !fStored.contains(keys.front());
+  for (const Rights* rights : {isMissing ? &fChanged : &fStored, &fReturning})
+    for (const uint64_t key : keys)
       if (const auto known = rights->find(key); known != rights->end()) return known->second;
   return {};
 }
@@ -86,6 +97,7 @@ void MenuRights::Note(Store& store, DatabaseResources& wanted) const {
   for (auto& [key, right] : returning)
     if (const auto stored = fStored.find(key); stored != fStored.end()) right = stored->second;
   ForEachItem(wanted, [&](const std::string& menu, const NamedEntry& item) {
+    if (MethodOf(item).empty()) return;  // the program asks for no group there
     for (const uint64_t key : KeysOfItem(menu, item)) returning[key] = kChiefsGroup;
   });
   std::string lines;

@@ -20,7 +20,8 @@ class MenuRights {
   MenuRights(Store& store, DatabaseResources& database);
 
   // A menu of the text, which has this key (see last_text.h). What the text says of an item itself
-  // holds. An item that designers have deleted is for the Designer and the Administrator alone.
+  // holds. An item that designers have deleted runs its method for the Designer and the
+  // Administrator alone.
   std::string WithGroups(const std::string& key, std::string menu) const;
 
   // For the next time. `wanted`: with the menus of the text.
@@ -32,8 +33,8 @@ class MenuRights {
   using Rights = std::map<uint64_t, uint32_t>;
   std::optional<uint32_t> RightOf(const std::string& menu, const NamedEntry& item) const;
 
-  Rights fStored;
-  Rights fReturning;  // of what the text has ever had, for when the database lacks it
+  Rights fStored, fChanged;  // of all items, and of those that the text never had so
+  Rights fReturning;         // of what the text has ever had, for when the database lacks it
 };
 
 }  // namespace zv::server

@@ -569,7 +569,8 @@ TEST(Updating, BringsDeletedItemsOfMenusBackForTheDesignerAndTheAdministrator) {
     const std::string dump = DumpDatabase(path);
     return dump.substr(dump.find("    item"), dump.find("user 1") - dump.find("    item"));
   };
-  const std::string add = "    item \"Add\" method \"New\"", quit = "    item \"Quit\" action 27\n",
+  const std::string add = "    item \"Add\" method \"New\"",
+                    quit = "    item \"Add Here\" method \"New\"\n    item \"Quit\" action 27\n",
                     count = "    item \"Count\" method \"Count\"\n", closed = " group 15000\n";
   update(add + "\n" + quit);
   {
@@ -577,7 +578,7 @@ TEST(Updating, BringsDeletedItemsOfMenusBackForTheDesignerAndTheAdministrator) {
     Change change(store);
     DatabaseResources resources(store);
     std::string menu = resources.DataOf(kMenuType, 1);
-    menu[1] = 1;
+    menu[1] = 2;
     resources.Put(kStructureFile, kMenuType, 1, menu.erase(24, 86), 1);
     change.Commit();
   }
