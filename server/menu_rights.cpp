@@ -86,10 +86,16 @@ std::optional<uint32_t> MenuRights::RightOf(const std::string& menu, const Named
   if (keys.empty()) return {};
   // Another item of the text, which does the same, says nothing about one that isn't there.
   const bool isMissing = fReturning.contains(keys.front()) && !fStored.contains(keys.front());
-  for (const Rights* rights : {isMissing ? &fChanged : &fStored, &fReturning})
-    for (const uint64_t key : keys)
-      if (const auto known = rights->find(key); known != rights->end()) return known->second;
-  return {};
+  const Rights& likely = isMissing ? fChanged : fStored;
+  for (const uint64_t key : keys)
+    if (const auto known = likely.find(key); known != likely.end()) return known->second;
+  std::optional<uint32_t> right;
+  for (const uint64_t key : keys) {
+    const auto known = fReturning.find(key);
+    if (known == fReturning.end() || fStored.contains(key)) continue;
+    if (!right || !IsClosed(*right)) right = known->second;
+  }
+  return right;
 }
 
 void MenuRights::Note(Store& store, DatabaseResources& wanted) const {

@@ -572,21 +572,27 @@ TEST(Updating, BringsDeletedItemsOfMenusBackForTheDesignerAndTheAdministrator) {
   const std::string add = "    item \"Add\" method \"New\"",
                     quit = "    item \"Add Here\" method \"New\"\n    item \"Quit\" action 27\n",
                     count = "    item \"Count\" method \"Count\"\n", closed = " group 15000\n";
-  update(add + "\n" + quit);
-  {
+  const auto deleteFirst = [&](int16_t id) {
     Store store(path, Store::kOpen);
     Change change(store);
     DatabaseResources resources(store);
-    std::string menu = resources.DataOf(kMenuType, 1);
-    menu[1] = 2;
-    resources.Put(kStructureFile, kMenuType, 1, menu.erase(24, 86), 1);
+    std::string menu = resources.DataOf(kMenuType, id);
+    --menu[1];
+    resources.Put(kStructureFile, kMenuType, id, menu.erase(24, 86), 1);
     change.Commit();
-  }
+  };
+  update(add + "\n" + quit);
+  deleteFirst(1);
   EXPECT_EQ(update(count + add + "\n" + quit), count + add + closed + quit);
   // Those that leave the text come back as they were.
   EXPECT_EQ(update(quit), quit);
   update(quit + quit);
   EXPECT_EQ(update(count + add + "\n" + quit), count + add + closed + quit);
+
+  // Also when it was deleted from another menu, into which the text had moved it for a while.
+  update("  menu \"More\"\n" + count);
+  deleteFirst(2);
+  EXPECT_EQ(update(count), count.substr(0, count.size() - 1) + closed);
 }
 
 // Nobody could change them otherwise.
