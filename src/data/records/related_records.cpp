@@ -1,11 +1,14 @@
 #include "data/records/related_records.h"
 
 #include <algorithm>
+#include <string>
+#include <tuple>
 #include <vector>
 
 #include "data/records/auto_relations.h"
 #include "data/records/data_host.h"
 #include "data/records/field_conversion.h"
+#include "data/records/named_selections.h"
 #include "data/records/query_run.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
@@ -47,7 +50,7 @@ void FollowToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t fi
   if (!choice.wasChosen) return;
   const TableDefinition target = GetTable(related.table);
   GetRecordFieldValue(target, GetCurrentRecordBuffer(target), related.field, value);
-  SetRecordFieldValue(definition, buffer, field, value);
+  std::ignore = SetRelatedValue(definition, buffer, field, value);  // else it has found the record
 }
 
 void SelectRelated(int16_t from, int16_t field, int16_t table, const RelationSource& source,
@@ -56,12 +59,11 @@ void SelectRelated(int16_t from, int16_t field, int16_t table, const RelationSou
   if (!state) return;
   const TableDefinition owner = GetTable(from);
   RecordBuffer* buffer = GetCurrentRecordBuffer(owner);
-  const FieldRecord& many = source.definition.Field(source.field);
   if (!buffer || context.hasFailed) {
     UnloadCurrentRecord(table);
     SetSelectionSize(table, 0);
     state->position = 0;
-  } else if (many.type == owner.Field(field).type && many.IsIndexed()) {
+  } else {
     TypedValue value;
     GetRecordFieldValue(owner, buffer, field, value);
     context.hasFailed = !SelectRecordsByValue(table, source, value);
@@ -109,9 +111,7 @@ void TakeEntry(const RelatedEntry& entry) {
   state.buffer = NewRecordStub(entry.record);
 }
 
-}  // namespace
-
-bool HaveSameValue(const TypedValue& a, const TypedValue& b) {
+bool AreEqual(const TypedValue& a, const TypedValue& b) {
   if (a.type != b.type) return false;
   switch (a.type) {
     case kZvAlpha: return AreTextsEqual(PView(a.alpha), PView(b.alpha));
@@ -126,17 +126,50 @@ bool HaveSameValue(const TypedValue& a, const TypedValue& b) {
   }
 }
 
+// What the field can't have is compared as it is.
+QueryCriterion CriterionOfValue(int16_t table, const RelationSource& source,
+                                const TypedValue& value, Wildcards wildcards) {
+  QueryCriterion criterion =
+      CriterionOfField(MakeFieldReference(source.definition, source.field), table);
+  criterion.line.comparison = kIsEqual;
+  criterion.line.wildcards = wildcards;
+  const uint8_t type = source.definition.Field(source.field).type;
+  criterion.SetValue(ValueForField(value, type).value_or(value));
+  return criterion;
+}
+
+}  // namespace
+
+std::optional<TypedValue> ValueForField(const TypedValue& value, uint8_t fieldType) {
+  if (value.type == GetValueTypeOfField(fieldType)) return value;
+  TypedValue converted, back;
+  ConvertFieldValue(value, fieldType, converted);
+  ConvertFieldValue(converted, value.type, back);
+  return AreEqual(value, back) ? std::optional(converted) : std::nullopt;
+}
+
+bool HaveSameValue(const TypedValue& a, const TypedValue& b) {
+  const std::optional<TypedValue> same = ValueForField(a, b.type);
+  return same && AreEqual(*same, b);
+}
+
+bool SetRelatedValue(TableDefinition definition, RecordBuffer& buffer, int16_t field,
+                     const TypedValue& value) {
+  const auto own = ValueForField(value, definition.Field(field).type);
+  if (own) SetRecordFieldValue(definition, buffer, field, *own);
+  return own.has_value();
+}
+
 bool LeadsToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
                    const CurrentRecord& related) {
   const FieldRecord& relation = definition.Field(field);
   if (!related.buffer || !relation.RelatesToRecord() || !IsFieldFlagged(definition, field))
     return false;
   const TableDefinition target = GetTable(relation.related.table);
-  TypedValue value, wanted, key;
+  TypedValue value, key;
   GetRecordFieldValue(definition, &buffer, field, value);
-  ConvertFieldValue(value, target.Field(relation.related.field).type, wanted);
   GetRecordFieldValue(target, related.buffer.get(), relation.related.field, key);
-  return HaveSameValue(wanted, key);
+  return HaveSameValue(value, key);
 }
 
 bool IsReachedFromForms(int16_t form, int16_t table) {
@@ -195,16 +228,29 @@ bool IsMovedFrom(int16_t table, int16_t fromTable) {
 
 std::optional<int32_t> SelectRecordsByValue(int16_t table, const RelationSource& source,
                                             const TypedValue& value, Wildcards wildcards) {
-  QueryCriterion criterion =
-      CriterionOfField(MakeFieldReference(source.definition, source.field), table);
-  criterion.line.comparison = kIsEqual;
-  criterion.line.wildcards = wildcards;
-  criterion.SetValue(value);
   ClearQueryLines(table);
-  AddQueryLine(table, std::move(criterion));
+  AddQueryLine(table, CriterionOfValue(table, source, value, wildcards));
   const std::optional<int32_t> found = SendQuery(table, false);
   if (!found) FailSelection(GetLastRequestError(), table);
   return found;
+}
+
+std::optional<int32_t> FindRecordByValue(int16_t table, int16_t field, const TypedValue& value) {
+  const QueryCriterion criterion =
+      CriterionOfValue(table, {GetTable(table), field}, value, Wildcards::kNone);
+  const QueryDestination before = gRecordHost.Current().queryDestination;
+  const std::string name = NewSelectionName();
+  if (!SetQueryDestination(
+          {.kind = QueryDestination::kNamedSelection, .name = PView(name), .limit = 1}))
+    return {};
+  const bool isDone = RunQueryLines(table, {&criterion, 1}, QueryRange::kWholeTable).has_value();
+  if (!SetQueryDestination(before) || !isDone) return {};
+  const std::optional<std::vector<int32_t>> found = GetSelectionRecordNumbers(table, name);
+  const int16_t error = GetLastRequestError();
+  std::ignore = ClearNamedSelection(name);  // nobody else knows it
+  if (found) return found->empty() ? kNoRecord : found->front();
+  FailRecord(kSelectionNotMade, error, table);
+  return {};
 }
 
 void LoadManyToOne(TableDefinition definition, RecordBuffer* buffer, LoadContext& context,

@@ -33,6 +33,12 @@ bool TakeBackChangedRecord(TableState& state, int32_t record);
 
 // Of the types that a relation can have. Texts and all larger ones never do.
 bool HaveSameValue(const TypedValue& a, const TypedValue& b);
+// Related fields may be numbers of different types. Answers the value as a field of this type has
+// it; nothing: it can't.
+std::optional<TypedValue> ValueForField(const TypedValue& value, uint8_t fieldType);
+// Gives it to the field. False: the field can't have it, and stays as it is.
+[[nodiscard]] bool SetRelatedValue(TableDefinition definition, RecordBuffer& buffer, int16_t field,
+                                   const TypedValue& value);
 
 // Whether an automatic relation of the field leads to this record, one of the related table.
 bool LeadsToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
@@ -64,6 +70,10 @@ bool IsMovedFrom(int16_t table, int16_t fromTable);
                                                           const RelationSource& source,
                                                           const TypedValue& value,
                                                           Wildcards wildcards = Wildcards::kNone);
+// The first record of the table whose field has the value; kNoRecord: there is none. It needs no
+// index, and what is selected stays. Nothing: the search failed, which has been reported.
+[[nodiscard]] std::optional<int32_t> FindRecordByValue(int16_t table, int16_t field,
+                                                       const TypedValue& value);
 
 // What the server loaded with a record: takes it over as the current records of the other tables,
 // which are read when they are needed. False: the list is damaged, and nothing changed.

@@ -9,6 +9,7 @@
 #include "data/records/query_run.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
+#include "data/records/related_records.h"
 #include "data/records/selection.h"
 #include "data/records/selection_moves.h"
 #include "data/structure/tables.h"
@@ -178,11 +179,10 @@ void CopyRelatedFieldValues(int16_t table) {
     RecordBuffer* from = GetCurrentRecordBuffer(source);
     RecordBuffer* buffer = GetCurrentRecordBuffer(definition);
     if (!from || !buffer || !source.HasField(sourceField)) continue;
-    if (source.Field(sourceField).type != field.type) continue;
     if (buffer->slots[static_cast<size_t>(i - 1)].changeCount != 0) continue;
     TypedValue value;
     GetRecordFieldValue(source, from, sourceField, value);
-    SetRecordFieldValue(definition, *buffer, i, value);
+    std::ignore = SetRelatedValue(definition, *buffer, i, value);
   }
 }
 

@@ -148,7 +148,7 @@ void RelateOne(CommandParams& params) {
   const RecordField now = ResolveFieldReference(params.args[0].field, StatementTable(params));
   if (!now || !now.buffer) return;  // the user took his time
   GetRecordFieldValue(target, GetCurrentRecordBuffer(target), relation.related.field, value);
-  SetRecordFieldValue(now.definition, *now.buffer, now.field, value);
+  std::ignore = SetRelatedValue(now.definition, *now.buffer, now.field, value);
 }
 
 void SaveRelatedOne(CommandParams& params) {
@@ -167,7 +167,8 @@ void CreateRelated(const TypedValue& value, const RelatedField& related) {
   LoadRecord(kNewRecord, related.table);
   TableState* state = StateOfTable(related.table);
   if (!state || !state->buffer) return;
-  SetRecordFieldValue(GetTable(related.table), *state->buffer, related.field, value);
+  if (!SetRelatedValue(GetTable(related.table), *state->buffer, related.field, value))
+    return GotoRecordNumber(kNoRecord, related.table, true);
   std::ignore = SaveRecordAndSelect(related.table);
   if (state->record == kNewRecord) SetSelectionSize(related.table, 0);
 }
@@ -200,11 +201,9 @@ void RelateOrCreate(CommandParams& params) {
 // The first field of the definition, or of its subtables, that names records of the table by the
 // field.
 RelationSource FindNamingField(TableDefinition definition, int16_t table, int16_t field) {
-  const uint8_t type = GetTable(table).Field(field).type;
   for (int16_t i = 1; i <= definition.FieldCount(); ++i) {
     const FieldRecord& naming = definition.Field(i);
-    if (naming.RelatesToRecord() && naming.related.table == table &&
-        naming.related.field == field && naming.type == type && naming.IsIndexed())
+    if (naming.RelatesToRecord() && naming.related.table == table && naming.related.field == field)
       return {definition, i};
   }
   for (int16_t i = 1; i <= definition.FieldCount(); ++i) {

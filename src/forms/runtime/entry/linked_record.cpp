@@ -1,6 +1,7 @@
 #include "forms/runtime/entry/linked_record.h"
 
 #include <algorithm>
+#include <tuple>
 #include <vector>
 
 #include "data/records/auto_relations.h"
@@ -59,10 +60,8 @@ bool EnterRecord(const RelatedField& related, const TypedValue& value) {
   LoadRecord(kNewRecord, related.table);
   TableState& state = *StateOfTable(related.table);
   if (!state.buffer) return false;
-  if (GetValueTypeOfField(definition.Field(related.field).type) == value.type) {
-    SetRecordFieldValue(definition, *state.buffer, related.field, value);
+  if (SetRelatedValue(definition, *state.buffer, related.field, value))
     state.buffer->changed.reset(related.field);  // default values are for fields that are marked
-  }
   const bool isStored = RunRecordEntry(definition) && state.record >= 0;
   SelectedForRecords().Add(related.table);
   if (isStored) return true;
@@ -116,7 +115,7 @@ void TakeKey(VFormObject& object, const RelatedField& related) {
   GetRecordFieldValue(info.definition, info.buffer, info.field, before);
   GetRecordFieldValue(target, GetCurrentRecordBuffer(target), related.field, key);
   if (info.buffer && !HaveSameValue(before, key))
-    SetRecordFieldValue(info.definition, *info.buffer, info.field, key);
+    std::ignore = SetRelatedValue(info.definition, *info.buffer, info.field, key);
 }
 
 }  // namespace

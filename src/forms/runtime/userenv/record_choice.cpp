@@ -167,8 +167,7 @@ RelatedRecordChoice RunSelectRecordDialog(int16_t table, int16_t keyField, int16
                                           const TypedValue& key) {
   TableState* state = StateOfTable(table);
   const TableDefinition definition = GetTable(table);
-  if (!state || !definition.HasField(keyField) || !definition.Field(keyField).IsIndexed())
-    return {};
+  if (!state || !definition.HasField(keyField)) return {};
   UnloadCurrentRecord(table);
   if (!SelectMatches(table, keyField, key)) return {.hasFailed = true};
   const auto records = GetSelectionRecordNumbers(table, {});
