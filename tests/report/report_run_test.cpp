@@ -61,12 +61,21 @@ TEST_F(ReportRunTest, AnyNumberOfRecords) {
   }
 }
 
-TEST_F(ReportRunTest, ARecordThatIsGoneBeginsNoGroup) {
-  CQR_Document report = ReportOf(kFirms, {"[Firms]Active", "[Firms]Size"}, {1});
-  for (int row = 0; row < 2; ++row) report.CellAt(1, row)->statistics = kQRCount;
-  SetSelectionSize(kFirms, 1);
-  ASSERT_TRUE(DeleteRecordOnServer(kFirms, *GetSelectedRecordNumber(0, kFirms), true));
-  EXPECT_EQ(TextOfReport(report), "Active|Size|\n|0|\n");
+TEST_F(ReportRunTest, ARecordThatOthersHaveDeletedIsNoRow) {
+  OtherClient other;
+  // For the last column each record has to be read.
+  for (const char* last : {"[Firms]Name", "Record number([Firms])"}) {
+    CQR_Document report = ReportOf(kFirms, {"[Firms]Active", "[Firms]Size", last});
+    report.HideLine(kQRRecords, true);
+    report.CellAt(1, 0)->statistics = kQRCount;
+    SelectAllRecords(kFirms);
+    const int32_t count = StateOfTable(kFirms)->selectionCount;
+    const int32_t gone = *GetSelectedRecordNumber(0, kFirms);
+    UnloadCurrentRecord(kFirms);
+    other.Do([=] { EXPECT_TRUE(DeleteRecordOnServer(kFirms, gone)); });
+    const std::string text = TextOfReport(report);
+    EXPECT_EQ(text.substr(text.find('\n')), "\n|" + std::to_string(count - 1) + "||\n") << last;
+  }
 }
 
 TEST_F(ReportRunTest, StatisticsOfNumbersAndDates) {

@@ -99,6 +99,7 @@ bool ReportRows::MakeRecordCurrent() {
   }
   DatabaseErrorValue() = 0;
   LoadRecord(record, fState.table, {.manyToOne = true});
+  if (IsStandIn(fState)) UnloadCurrentRecord(fState.table);  // others have deleted it
   if (fWindows) fWindows->ShowEntered();
   fHasFailed = DatabaseErrorValue() != 0;
   return !fHasFailed;
