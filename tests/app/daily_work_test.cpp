@@ -142,8 +142,11 @@ TEST(DailyWork, ASearchByExampleShowsNothingOfTheRecordBefore) {
 TEST(DailyWork, ImportsTidiesAndExportsPeople) {
   SampleServer server;
   const std::string fair = TestHomeFolder() + "/fair.txt";
-  std::ofstream(fair) << ReadTestFile(TestSourceFolder() + "/tests/support/firms/fair.txt")
-                      << "Ida Iso\t\t\t2004-03-08\t1.00\n";  // no month comes first
+  std::ofstream(fair)
+      << ReadTestFile(TestSourceFolder() + "/tests/support/firms/fair.txt")
+      << "Ida Iso\t\t\t2004-03-08\t1.00\n"  // no month comes first
+      << "Cam Comma\tFirm 001\t\t03/08/2004\t1,234.50\nNat None\tFirm 001\t\t03/08/2004\tabc\n"
+      << "Min Minus\tFirm 001\t\t03/08/2004\t-1234.50\r\n";
   const std::string text = TestHomeFolder() + "/people.txt";
   const std::string variables = TestHomeFolder() + "/people.variables";
   std::string answers;
@@ -184,7 +187,9 @@ TEST(DailyWork, ImportsTidiesAndExportsPeople) {
   const std::string dump = server.Dump();
   EXPECT_TRUE(Has(dump, "Zoë Müller"));
   EXPECT_TRUE(Has(dump, "Northern Light"));
-  EXPECT_FALSE(Has(dump, "Ida Iso"));
+  EXPECT_TRUE(Has(dump, "-1234.5"));
+  for (const char* refused : {"Ida Iso", "Cam Comma", "Nat None"})
+    EXPECT_FALSE(Has(dump, refused)) << refused;
 }
 
 // Its buttons would do nothing then.
