@@ -123,6 +123,28 @@ TEST_F(MethodRunsTest, AreOverWithAllThatTheyHaveSet) {
   EXPECT_EQ(state, before + before + before);
 }
 
+// What the user has chosen himself holds for all of them, and a method changes it for itself alone.
+TEST_F(MethodRunsTest, WriteTheCharactersThatTheUserHasChosen) {
+  const std::string log = TestHomeFolder() + "/log.txt";
+  std::ofstream{log};
+  const std::string write =
+      "$log:=Append to document(\"" + log + "\")\nSend text($log;\"A\")\nClose document($log)\n";
+  const ServerProcess server(
+      Sample({{"Write", write}, {"WritePlain", "Use character map(*;0)\n" + write}}));
+  ExpectCleanRun(server, kReady + R"(
+    menu 256 1
+    wait "Export Characters"
+    click obj "Code"
+    key cmd+a
+    type "66"
+    key tab
+    click obj "bOK"
+    gone "Export Characters"
+  )" + Execute("Write") + Execute("WritePlain") +
+                             Execute("Write") + "key cmd+q\n");
+  EXPECT_EQ(ReadTestFile(log), "BAB");
+}
+
 // The user stops what a button does, and goes on with the form and its other buttons.
 TEST_F(MethodRunsTest, StopOnlyWhatTheUserWaitsFor) {
   const std::string log = TestHomeFolder() + "/log.txt";

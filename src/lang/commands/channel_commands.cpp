@@ -17,6 +17,7 @@
 #include "lang/interp/run/target_args.h"
 #include "platform/files/forks.h"
 #include "resources/lang/channel_commands.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
@@ -139,7 +140,7 @@ void ReceiveWaitingText(CommandParams& params) {
 void UseCharacterMap(CommandParams& params) {
   SetOK(false);
   CharacterMaps& maps = GetCharacterMaps();
-  CharacterMap& map = ArgLongint(params, 2) < 1 ? maps.output : maps.input;
+  CharacterMap& map = ForThisRun(ArgLongint(params, 2) < 1 ? maps.output : maps.input);
   if (HasStar(params, 1)) {
     map = PlainCharacterMap();
     return SetOK(true);

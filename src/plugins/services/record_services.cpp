@@ -19,6 +19,7 @@
 #include "lang/interp/process/character_maps.h"
 #include "net/link/process_status.h"
 #include "plugins/services/table_service.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
@@ -221,16 +222,16 @@ constexpr TableService kServices[] = {
     {kZvKeepSelection, KeepSelection, false},
 };
 
-// The process's own: what a plug-in changes there holds from then on.
+// The process's own: what a plug-in changes there holds as long as what a method sets.
 constexpr HostService kCharacterMaps[] = {
     {kZvOutputMap,
      [](Call& call, int16_t) {
-       call.handle = reinterpret_cast<intptr_t>(GetCharacterMaps().output.data());
+       call.handle = reinterpret_cast<intptr_t>(ForThisRun(GetCharacterMaps().output).data());
      },
      true},
     {kZvInputMap,
      [](Call& call, int16_t) {
-       call.handle = reinterpret_cast<intptr_t>(GetCharacterMaps().input.data());
+       call.handle = reinterpret_cast<intptr_t>(ForThisRun(GetCharacterMaps().input).data());
      },
      true},
 };

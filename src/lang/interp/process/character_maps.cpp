@@ -8,7 +8,7 @@
 namespace zv {
 namespace {
 
-PerRun<CharacterMaps> gMaps;
+PerRequest<CharacterMaps> gMaps;
 
 }  // namespace
 

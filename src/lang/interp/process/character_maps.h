@@ -15,7 +15,9 @@ struct CharacterMaps {
   CharacterMaps();
   CharacterMap input, output;
 };
-CharacterMaps& GetCharacterMaps();  // of the running process
+// Of the running process. What the user chooses there stays; methods and plug-ins change it for
+// their run alone (ForThisRun).
+CharacterMaps& GetCharacterMaps();
 
 CharacterMap PlainCharacterMap();
 std::string MapCharacters(std::string_view text, const CharacterMap& map);
