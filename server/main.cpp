@@ -40,7 +40,8 @@ constexpr char kUsage[] =
     "  --order little, --mask HEX, --busy N, --damage N, --damage-only REQUEST,\n"
     "  --cut N, --cut-design N, --push, --slow MILLISECONDS, --trace\n"
     "  --refuse FILE  refuses the requests of its lines \"REQUEST ERROR [AFTER [TIMES]]\", by\n"
-    "                 number; the file may be replaced meanwhile\n";
+    "                 number; -REQUEST fails when its work has begun. The file may be replaced\n"
+    "                 meanwhile\n";
 
 struct BadUsage {
   std::string word;  // that nobody understands; empty: one is missing
