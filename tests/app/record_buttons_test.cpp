@@ -1120,6 +1120,7 @@ Add record([People])
     files.emplace_back("person.form", R"(form "Entry"
 field Firm at 10,10 60x22
 field [Countries]Name at 10,40 60x22 name=There
+field ID at 10,70 60x22
 default bDone "Done" at 90,100 70x20 action=accept
 )");
     return Work(Run("Show") + script, files, kCountries);
@@ -1150,6 +1151,64 @@ default bDone "Done" at 90,100 70x20 action=accept
     gone obj "Land"
   )");
   EXPECT_TRUE(Has(behind, R"((1, "Chile"))"));
+  const std::string another = enter("Query([People];[People]ID;=;1)\nModify record([People])\n", R"(
+    wait obj "There"
+    click obj "Firm"
+    key cmd+a
+    type "99"
+    key tab
+    wait obj "yes"
+    key return
+    wait obj "Land"
+    click obj "bOK"
+    wait obj "There"
+    click obj "There"
+    type "5"
+    click obj "bDone"
+    gone obj "There"
+  )");
+  EXPECT_TRUE(Has(another, "(15, 99"));
+  EXPECT_TRUE(Has(another, R"((1, "Brazil"))"));
+}
+
+// The row goes on with the key that nobody knows, to be typed over.
+TEST_F(RecordButtonsTest, OfALinkedRecordGiveTheRowItsKeyBack) {
+  const std::string dump = Work(R"(
+    menu "Records" "New Record in List"
+    idle
+    type "7"
+    key tab
+    type "99"
+    key tab
+    wait obj "yes"
+    key return
+    wait obj "Land"
+    click obj "bCancel"
+    gone obj "Land"
+    type "12"
+    key tab
+    key return
+    wait "Firms: 4 of 4"
+  )",
+                                {{"firms.form", R"(form "List"
+markers header 0 detail 20 break 20 footer 50
+field ID at 6,2 40x16
+field Country at 56,2 40x16
+field Name at 106,2 40x16
+)"},
+                                 {"firm.form", "form \"Entry\"\nfield ID at 10,10 60x22\n"},
+                                 {"person.form", "form \"Entry\"\nfield ID at 10,10 60x22\n"},
+                                 {"country.form", R"(form "Entry"
+field Name at 10,10 200x22 name=Land
+button bCancel "Cancel" at 10,150 70x20 action=cancel
+)"},
+                                 {"show.txt", "\n"},
+                                 {"firms.csv", "ID,Name,Country\n1,Rio,1\n2,Avila,1\n3,Oslo,1\n"},
+                                 {"people.csv", "ID,Firm\n1,1\n"},
+                                 {"countries.csv", "ID,Name\n1,Brazil\n12,Spain\n"},
+                                 {"towns.csv", "ID,Name\n1,Porto\n"}},
+                                kCountries);
+  EXPECT_TRUE(Has(dump, R"((7, "", 12))"));
 }
 
 // What was changed beside it is stored with the form around, or not at all. Nor does that show what

@@ -193,7 +193,9 @@ uint64_t VFormObject::CurrentValueStamp() {
 bool VFormObject::HasValueChanged(bool remember) {
   const uint64_t stamp = CurrentValueStamp();
   const bool hasChanged = stamp != fValueStamp;
-  const bool readsCache = DrawingRow() != kNoRow && fContext.IsDrawingDeferred();
+  const int32_t row = DrawingRow();
+  const bool readsCache = row != kNoRow && row != fContext.AsFormListContext()->GetEnteredRow() &&
+                          fContext.IsDrawingDeferred();
   if (remember && !readsCache) fValueStamp = stamp;
   return hasChanged;
 }

@@ -64,9 +64,14 @@ bool EnterRecord(const RelatedField& related, const TypedValue& value) {
     state.buffer->changed.reset(related.field);  // default values are for fields that are marked
   const bool isStored = RunRecordEntry(definition) && state.record >= 0;
   SelectedForRecords().Add(related.table);
-  if (isStored) return true;
-  UnloadCurrentRecord(related.table);
-  return false;
+  if (!isStored) {
+    UnloadCurrentRecord(related.table);
+    return false;
+  }
+  // The form has shown what belongs to the record before.
+  std::ignore =
+      LoadRelatedRecords(related.table, {.manyToOne = true}, definition, state.buffer.get());
+  return true;
 }
 
 // Of the records that the form shows, those to which the new one leads follow it. What was changed
