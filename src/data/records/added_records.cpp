@@ -7,7 +7,6 @@
 
 #include "data/records/current_record.h"
 #include "data/records/data_host.h"
-#include "data/records/field_index.h"
 #include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"
@@ -41,11 +40,9 @@ bool AddedRecords::IsNamingStill(const Added& added) {
 
 bool AddedRecords::IsEmpty() const { return std::ranges::none_of(fRecords, IsNamingStill); }
 
-// Without an index nobody can tell quickly whether the record that it names is there.
 bool AddedRecords::IsOrphan(const Added& added) {
+  if (!IsNamingStill(added)) return false;
   const RelatedField named = GetTable(added.table).Field(added.field).related;
-  if (GetFieldIndexRef(GetTable(named.table), named.field) < 0 || !IsNamingStill(added))
-    return false;
   const RelatedRecordChoice found = DataHost::FindFirst(named.table, named.field, -1, added.value);
   return !found.hasFailed && found.record < 0;
 }

@@ -2,7 +2,9 @@
 
 #include <tuple>
 
+#include "data/records/added_records.h"
 #include "data/records/field_index.h"
+#include "data/records/record_save.h"
 #include "lang/values/array_value.h"
 #include "lang/values/value_ops.h"
 #include "tests/data/records/records_fixture.h"
@@ -68,6 +70,25 @@ TEST_F(RelationsTest, NewRecordsTakeRelatedValues) {
   LoadRecord(kNewRecord, kPeople);
   CopyRelatedFieldValues(kPeople);
   EXPECT_EQ(Text(kPeople, 2), "3");
+}
+
+TEST_F(RelationsTest, RecordsOfOneThatIsGivenUpGoWithIt) {
+  std::ignore = DropIndex(GetFieldIndexRef(GetTable(kFirms), 1));
+  gResources.clear();
+  ASSERT_TRUE(LoadTables());
+  for (const int32_t firm : {3, 9}) {  // nobody has stored 9
+    LoadRecord(kNewRecord, kFirms);
+    SetLongint(kFirms, 1, firm);
+    LoadRecord(kNewRecord, kPeople);
+    SetLongint(kPeople, 1, 10 + firm);
+    SetLongint(kPeople, 2, firm);
+    ASSERT_TRUE(SaveCurrentRecord(kPeople));
+    AddedRecords added;
+    added.Note(kPeople, kFirms);
+    UnloadCurrentRecord(kPeople);
+    added.Delete();
+  }
+  EXPECT_EQ(CountRecordsOnServer(kPeople), 5);
 }
 
 TEST_F(RelationsTest, IndexesAreMadeAndDropped) {
