@@ -68,7 +68,7 @@ std::string PlainFormula(TableDefinition table, Handle tokens) {
 
 void EditFormulaOfVariable(CommandParams& params) {
   const uint8_t type = GetArgumentType(params, 2);
-  if (type != kZvText && type != kZvString && type != kZvAlpha) return;
+  if (type != kZvText && type != kZvString && type != kZvAlpha) return SetOK(false);
   const TableDefinition table = GetTable(ArgTable(params, 1));
   const OwnedHandle tokens = NewTokenStream();
   const bool isAccepted =

@@ -44,6 +44,28 @@ TEST_F(AlertCommandsTest, AlertsLeaveOKAlone) {
   EXPECT_EQ(FakeForm::gLog, "open close gone ");
 }
 
+// A method that goes on after the error would take the answer from before for this one's.
+TEST_F(AlertCommandsTest, QuestionsThatCantBeAskedArentAnswered) {
+  AddMethod("Take it", "error:=ERROR");
+  AddMethod("Ask", "Confirm($1)");
+  const struct {
+    const char* line;
+    int error, ok;
+  } cases[] = {{"Confirm(unset)", 59, 0},
+               {"Confirm(\"Delete \"+5)", 15, 0},
+               {"a:=Request(unset)", 59, 0},
+               {"Ask(unset)", 59, 0},
+               {"Nowhere(\"Really?\")", 37, 0},
+               {"a:=Length(unset)", 59, 1}};  // functions leave OK alone
+  Run("Set error method(\"Take it\")");
+  for (const auto& [line, error, ok] : cases) {
+    Run("error:=0\nOK:=1\n" + std::string(line) + "\nisOK:=OK");
+    EXPECT_EQ(Number("error"), error) << line;
+    EXPECT_EQ(Number("isOK"), ok) << line;
+  }
+  EXPECT_EQ(FakeForm::gLog, "");
+}
+
 TEST_F(AlertCommandsTest, RequestATextOfEightyCharacters) {
   FakeForm::gOnHit = [](DialogContext& dialog) {
     EXPECT_EQ(GetDialogTextVariable(dialog, "Ent0"), "Rio");

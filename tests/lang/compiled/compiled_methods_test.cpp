@@ -205,6 +205,8 @@ TEST_F(CompiledMethodsTest, GoOnWithWhatAFailedCommandAnswers) {
   EXPECT_EQ(0, ErrorOf("Count:=5\na:=Operate(" + std::to_string(kFailingCommand) + ";0;0)"));
   EXPECT_EQ(7, Number("Count"));
   EXPECT_EQ(-43, Number("ERROR"));
+  EXPECT_EQ(0, ErrorOf("OK:=1\na:=Operate(" + std::to_string(kAppendCommand) + ";0;0)\nb:=OK"));
+  EXPECT_EQ(0, Number("b")) << "its arguments are refused";
 }
 
 TEST_F(CompiledMethodsTest, StopWithAMessageWhenTheyGoWrong) {

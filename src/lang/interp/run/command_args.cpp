@@ -102,6 +102,7 @@ void SetOK(bool ok) {
 }
 
 void RaiseError(const CommandParams& params, int16_t code) {
+  if (!OnlyComputes(static_cast<int16_t>(params.commandNumber))) SetOK(false);
   if (params.statementContext) ShowRuntimeError(code, 0, params.statementContext->line);
 }
 

@@ -67,7 +67,7 @@ constexpr int16_t kNoRecordError = 42;  // of a field that is to take a result
 
 // The code and the variable OK. It can't be well when an error is pending.
 void SetOK(bool ok);
-// In the statement that runs. The command goes on; its caller acts on the error afterwards.
+// OK is 0 then, except for functions. The command goes on; its caller acts on the error afterwards.
 void RaiseError(const CommandParams& params, int16_t code);
 // What the server has refused, and OK is 0. Nothing happens when `error` is 0.
 void ReportRefusal(int16_t error);

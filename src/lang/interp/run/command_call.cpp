@@ -300,6 +300,7 @@ class CommandCall final : public ExpressionNode {
     const bool isRead = reader.Read();
     fTaken = isRead ? reader.SignatureOfValues() : std::nullopt;
     if (isRead) return reader.Count();
+    if (!fFunction) SetOK(false);  // what the command before has left would answer for this one
     const CommandRoutine refusal = RefusalRoutine(Command());
     if (refusal && !EndsAllMethods(frame.Error())) {
       reader.PutUndefinedRest();

@@ -25,7 +25,7 @@ struct WrittenCall {
   int32_t position = 0;  // behind the command and its parenthesis
 };
 
-// An error in the arguments keeps the command from running: see RegisterRefusal.
+// An error in the arguments keeps the command from running, and OK is 0: see RegisterRefusal.
 Expression CallCommand(CodeTree& tree, WrittenCall call);
 
 }  // namespace zv

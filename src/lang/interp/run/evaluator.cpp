@@ -1,5 +1,6 @@
 #include "lang/interp/run/evaluator.h"
 
+#include "lang/interp/run/command_args.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/stack_guard.h"
 #include "lang/interp/run/text_operators.h"
@@ -353,6 +354,7 @@ class Fault final : public ExpressionNode {
       : fBefore(before), fError(error), fPosition(position) {}
   Operand EvalStep(MethodFrame& frame) const override {
     if (fBefore) fBefore.EvalStep(frame);
+    SetOK(false);  // it may stand for a command that is missing
     return frame.Raise(fError, fPosition);
   }
 

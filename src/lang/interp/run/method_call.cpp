@@ -9,6 +9,7 @@
 #include "lang/interp/process/compiled_host.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/method_lookup.h"
+#include "lang/interp/run/command_args.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/prepared_code.h"
 #include "lang/values/value_ops.h"
@@ -131,12 +132,13 @@ class MethodCall final : public ExpressionNode {
   bool MayCall(const MethodFrame& caller) const {
     constexpr int16_t kNoAccessMessage = 63, kNoAccessError = -9991;
     if (!fTarget.IsUpToDate()) LookUp(fTarget);
-    if (fTarget.method == 0) {
+    const bool mayRun = fTarget.ownerGroup == 0 || gUserHost.BelongsToGroup(fTarget.ownerGroup);
+    if (fTarget.method != 0 && mayRun) return true;
+    SetOK(false);  // what was there before isn't the method's answer
+    if (mayRun)
       caller.Raise(kNoSuchMethodError, fPosition);
-      return false;
-    }
-    if (fTarget.ownerGroup == 0 || gUserHost.BelongsToGroup(fTarget.ownerGroup)) return true;
-    ReportError(kNoAccessMessage, kNoAccessError);
+    else
+      ReportError(kNoAccessMessage, kNoAccessError);
     return false;
   }
 

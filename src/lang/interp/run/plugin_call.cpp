@@ -10,6 +10,7 @@
 #include "lang/interp/process/plugin_host.h"
 #include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/binary_operators.h"
+#include "lang/interp/run/command_args.h"
 #include "lang/interp/run/evaluator.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/stack_guard.h"
@@ -311,7 +312,10 @@ class PluginCall final : public ExpressionNode {
   Operand EvalStep(MethodFrame& frame) const override {
     if (!HasStackFor(kMethodStack)) return Operand::Undefined();
     ParameterCells cells(fParameters);
-    if (!cells.Fill(frame)) return Operand::Undefined();
+    if (!cells.Fill(frame)) {
+      SetOK(false);
+      return Operand::Undefined();
+    }
     gDebugger.CloseTraceWindow();
     Cell result;
     PrepareResult(fResult, result);
