@@ -19,8 +19,8 @@ namespace {
 template <RequestCode kRequest>
 void AskForCount(CommandParams& params) {
   const ServerReply reply = sendxrequest(kRequest);
+  if (const int16_t error = reply.Error()) return ReportRefusal(error);
   SetResultNumber(params, reply.Reader().S16());
-  ReportRefusal(reply.Error());
 }
 
 void LockedBy(CommandParams& params) {

@@ -57,8 +57,8 @@ void CurrentDate(CommandParams& params) {
   const ServerReply reply = sendxrequest(req_currentdate, {});
   ByteReader reader = reply.Reader();
   const DateRecord date{reader.S16(), reader.S16(), reader.S16()};
-  SetResultDate(params, reader.Ok() ? date : DateRecord());
-  ReportRefusal(reply.ErrorOf(reader));
+  if (const int16_t error = reply.ErrorOf(reader)) return ReportRefusal(error);
+  SetResultDate(params, date);
 }
 
 void CurrentTime(CommandParams& params) {
@@ -69,8 +69,9 @@ void CurrentTime(CommandParams& params) {
   }
   const ServerReply reply = sendxrequest(req_currenttime, {});
   ByteReader reader = reply.Reader();
-  SetResultTime(params, reader.S32());
-  ReportRefusal(reply.ErrorOf(reader));
+  const int32_t time = reader.S32();
+  if (const int16_t error = reply.ErrorOf(reader)) return ReportRefusal(error);
+  SetResultTime(params, time);
 }
 
 void TimeToText(CommandParams& params) {

@@ -96,8 +96,8 @@ void NumberOfProcess(CommandParams& params) {
   if (!HasArg(params, 2)) return SetResultNumber(params, FindProcessByName(name));
   const std::string_view body(reinterpret_cast<const char*>(name.bytes), name.Length() + 1u);
   const ServerReply reply = sendxrequest(req_findtask, body);
+  if (const int16_t error = reply.Error()) return ReportRefusal(error);
   SetResultNumber(params, -reply.Reader().S16());
-  ReportRefusal(reply.Error());
 }
 
 void ProcessOfWindow(CommandParams& params) {

@@ -1,6 +1,7 @@
 #include "lang/commands/state_queries.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "data/records/record_request.h"
 #include "data/records/selection.h"
@@ -49,7 +50,8 @@ void CountSubrecords(CommandParams& params) {
   if (subrecords) SetResultNumber(params, static_cast<double>(subrecords->selection.size()));
 }
 
-// Selections. Without a table, the answer of some is 0 beside the error.
+// Selections. Without a table, the answer of some is 0 beside the error. A number that the server
+// refuses is none at all: it might be stored.
 
 const TableState* StateOrZero(CommandParams& params) {
   const TableState* state = ArgTableState(params);
@@ -72,8 +74,9 @@ void RecordsInSelection(CommandParams& params) {
 }
 
 void RecordsInTable(CommandParams& params) {
-  if (const TableState* state = StateOrZero(params))
-    SetResultNumber(params, CountRecordsOnServer(state->table).value_or(-1));
+  const TableState* state = StateOrZero(params);
+  const auto count = state ? CountRecordsOnServer(state->table) : std::nullopt;
+  if (count) SetResultNumber(params, *count);
 }
 
 void IsLocked(CommandParams& params) {
@@ -89,9 +92,9 @@ void RecordNumber(CommandParams& params) {
 }
 
 void SequenceNumber(CommandParams& params) {
-  constexpr int32_t kUnknown = -2147483646;
-  if (const TableState* state = ArgTableState(params))
-    SetResultNumber(params, NextSequenceNumber(state->table).value_or(kUnknown));
+  const TableState* state = ArgTableState(params);
+  const auto number = state ? NextSequenceNumber(state->table) : std::nullopt;
+  if (number) SetResultNumber(params, *number);
 }
 
 void SelectedRecordNumber(CommandParams& params) {

@@ -15,6 +15,7 @@
 #include "lang/interp/values/field_value.h"
 #include "lang/values/array_value.h"
 #include "net/link/language_host.h"
+#include "net/link/process_status.h"
 #include "net/link/request_link.h"
 #include "platform/base/bytes.h"
 #include "platform/base/numbers.h"
@@ -95,8 +96,8 @@ be80 ExtendedOf(const TypedValue& number) {
   return extended;
 }
 
-// Of the selection, by the server.
-be80 AskServer(RequestCode request, const FieldPlace& place) {
+// Of the selection, by the server. Nothing: it refuses, which has been reported.
+std::optional<be80> AskServer(RequestCode request, const FieldPlace& place) {
   const int16_t table = place.definition->number;
   const std::optional<TypedValue> loaded = LoadedValue(place);
   ByteWriter body;
@@ -108,8 +109,9 @@ be80 AskServer(RequestCode request, const FieldPlace& place) {
   const ServerReply reply = sendxrequest(request, body.View());
   ByteReader reader = reply.Reader();
   const auto result = reader.Get<be80>();
-  ReportRefusal(reply.ErrorOf(reader));
-  return result;
+  const int16_t error = reply.ErrorOf(reader);
+  ReportRefusal(error);
+  return error == 0 ? std::optional(result) : std::nullopt;
 }
 
 // A time stays one, unless a number is expected, or it has more seconds than times can hold.
@@ -140,7 +142,7 @@ template <AggregateKind kTotal, bool kIsAverage>
 void FromPrintedRecords(CommandParams& params) {
   const PrintTotals& totals = GetPrintState().totals;
   TotalSource source;
-  if (!ReadTotalSource(params, params.args[0], source)) return SetResultNumber(params, 0);
+  if (!ReadTotalSource(params, params.args[0], source)) return;
   double result = totals.GetAggregateValue(kTotal, source);
   if (kIsAverage) result /= std::max(totals.CountRecords(), 1);
   SetResult(params, result, TypeOf(source));
@@ -161,21 +163,23 @@ void FromSelection(CommandParams& params) {
   if (!place) return SetResultNumber(params, 0);
   const uint8_t type = place.definition.Field(place.field).type;
   if (!IsNumericField(type)) return;
-  const be80 result = AskServer(kRequest, place);
-  const int64_t whole = int64::FromExtended(result);
+  const std::optional<be80> result = AskServer(kRequest, place);
+  if (!result) return;
+  const int64_t whole = int64::FromExtended(*result);
   if (type != kInteger64Field || int64::FitsReal(whole) || params.result.type != kZvUndefined)
-    return SetResult(params, x80tod(&result), type);
+    return SetResult(params, x80tod(&*result), type);
   params.result.type = kZvInteger64;
   params.result.integer64 = whole;
 }
 
-// The server knows no squares, so the values of the selection come here.
-std::vector<double> SelectedValues(const FieldPlace& place) {
+// The server knows no squares, so the values of the selection come here. Nothing: see AskServer.
+std::optional<std::vector<double>> SelectedValues(const FieldPlace& place) {
   constexpr int32_t kAll = 2'000'000'000;
   const int16_t table = place.definition->number;
   ACVCritArray arrays(table);
   arrays.AddValueEntry({}, table, place.field);
   std::vector<double> values(static_cast<size_t>(arrays.SelectionToArrays(0, kAll)));
+  if (DatabaseErrorValue() != 0) return std::nullopt;
   for (size_t i = 0; i < values.size(); ++i)
     values[i] = GetArrayElementAsReal(*arrays.GetEntryValue(0), static_cast<int32_t>(i + 1));
 
@@ -202,19 +206,19 @@ Moments MomentsOfPrinted(const TotalSource& source) {
 
 template <double (*kOfMoments)(const Moments&)>
 void FromMoments(CommandParams& params) {
-  SetResultNumber(params, 0);
   const bool isPrinting = GetPrintState().isPrinting;
   const FieldPlace place = ArgField(params);
   if (place && !HasMoments(place))
     return RaiseError(params, IsInSubtable(place) ? kSubfieldNotNumericError : kNotNumericError);
-  if (IsInSubtable(place)) {
-    if (const auto values = SubrecordValues(params, place))
-      SetResultNumber(params, kOfMoments(MomentsOf(*values)));
-  } else if (place && !isPrinting) {
-    SetResultNumber(params, kOfMoments(MomentsOf(SelectedValues(place))));
-  } else if (TotalSource source; ReadTotalSource(params, params.args[0], source) && isPrinting) {
-    SetResultNumber(params, kOfMoments(MomentsOfPrinted(source)));
+  if (IsInSubtable(place) || (place && !isPrinting)) {
+    const auto values =
+        IsInSubtable(place) ? SubrecordValues(params, place) : SelectedValues(place);
+    if (values) SetResultNumber(params, kOfMoments(MomentsOf(*values)));
+    return;
   }
+  TotalSource source;
+  if (ReadTotalSource(params, params.args[0], source))
+    SetResultNumber(params, isPrinting ? kOfMoments(MomentsOfPrinted(source)) : 0);
 }
 
 }  // namespace

@@ -1,6 +1,8 @@
 #include "lang/commands/system_commands.h"
 
 #include <cmath>
+#include <optional>
+#include <string>
 
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/task_user.h"
@@ -81,26 +83,29 @@ void WebFolderPath(CommandParams& params) {
 
 // --- The database and the program ---
 
-std::string NameFromServer(RequestCode request) {
+// Nothing: it refuses, which has been reported.
+std::optional<std::string> NameFromServer(RequestCode request) {
   const ServerReply reply = sendxrequest(request);
   ReportRefusal(reply.Error());
+  if (reply.Error() != 0) return std::nullopt;
   return std::string(reply.Bytes().substr(0, 255));
 }
 
 void DataFileName(CommandParams& params) {
   const bool isFirst = !HasArg(params, 1) || ArgLongint(params, 1) == 1;
-  SetResultText(params, isFirst ? NameFromServer(req_dataname) : std::string());
+  const auto name = isFirst ? NameFromServer(req_dataname) : std::string();
+  if (name) SetResultText(params, *name);
 }
 
 void DataFileNames(CommandParams& params) {
   if (TypedValue* names = BeginResultTextArray(params, 1))
-    AppendResultArrayElement(*names, NameFromServer(req_dataname));
+    AppendResultArrayElement(*names, NameFromServer(req_dataname).value_or(std::string()));
 }
 
 void LogFileName(CommandParams& params) {
-  const std::string name = NameFromServer(req_logname);
-  SetResultText(params, name);
-  SetOK(!name.empty());
+  const auto name = NameFromServer(req_logname);
+  if (name) SetResultText(params, *name);
+  SetOK(name && !name->empty());
 }
 
 void ServerName(CommandParams& params) { SetResultText(params, gCurrentServer.name.View()); }

@@ -217,6 +217,8 @@ class CallForm : public PreparedCode {
         Store(run, result, value);
       else if (OwnedValue answer = fCall.AnswerOfFailure(frame); answer.type != kZvUndefined)
         Store(run, result, Operand::Temporary(answer));  // not what it held before
+      else if (fCall.HasFailed(frame))
+        run.Values().Clear(run.Target(result));
     }
     if (fLendsLocals)
       for (size_t i = 0; i < fArguments.size(); ++i) fArguments[i]->TakeBack(frame, run, kept[i]);

@@ -250,6 +250,37 @@ TEST_F(WrongArgumentsTest, LeaveNoPlaceFromBefore) {
   }
 }
 
+// The record would be stored with it, for everybody.
+TEST_F(WrongArgumentsTest, GiveNoNumberToStore) {
+  const struct {
+    int request;
+    const char *function, *field = "Turnover", *ofOther = "7";
+  } cases[] = {{103, "Sum([Firms]ID)"},
+               {104, "Average([Firms]ID)"},
+               {105, "Minimum([Firms]ID)"},
+               {106, "Maximum([Firms]ID)"},
+               {91, "Variance([Firms]ID)"},
+               {18, "Records in table([Firms])"},
+               {88, "Sequence number([Firms])"},
+               {126, "Current date(*)", "Since", "!01/02/2003!"},
+               {185, "Data file name", "Name", "\"Lima\""}};
+  Run("Set error method(\"Take it\")");
+  for (const auto& [request, function, name, ofOther] : cases) {
+    SCOPED_TRACE(function);
+    const std::string field = std::string("[Firms]") + name, answer = function;
+    Run("Query([Firms];[Firms]ID;=;1)\nbefore:=" + field);
+    fServer.Refuse(std::to_string(request) + " -9991");
+    for (const std::string& lines :
+         {field + ":=" + answer, "found:=" + answer + "\n" + field + ":=found"}) {
+      Run("error:=0\nfound:=" + std::string(ofOther) + "\n" + lines);
+      EXPECT_EQ(Number("error"), -9991);
+      Run("isKept:=" + field + "=before");
+      EXPECT_TRUE(Variable("isKept").boolean) << lines;
+    }
+    fServer.Refuse("");
+  }
+}
+
 TEST_F(WrongArgumentsTest, LeaveNothingInSets) {
   Run("Set error method(\"Take it\")\nDeclare longint array(wrong;1)\nwrong{1}:=900\n"
       "Declare text array(texts;1)");

@@ -154,19 +154,22 @@ class Store {
 };
 
 // The value of an assignment. When a command in it fails, what it answers then is stored all the
-// same: the method shall not go on with the document that its variable held before.
+// same: the method shall not go on with the document that its variable held before. Fields keep what
+// they have, or the record would be stored with it.
 class CalledValue {
  public:
   explicit CalledValue(const Term& value) : fValue(value.operation ? Expression() : value.value) {}
 
-  // When evaluating it has left an error.
+  // When evaluating it has left an error. True: the command answers nothing, so nothing is what its
+  // variable shall hold.
   template <class StoreValue>
-  [[gnu::noinline]] void StoreFailure(MethodFrame& frame, const StoreValue& store) const {
+  [[gnu::noinline]] bool StoreFailure(MethodFrame& frame, const StoreValue& store) const {
     OwnedValue answer = fValue.AnswerOfFailure(frame);
-    if (answer.type == kZvUndefined) return;
+    if (answer.type == kZvUndefined) return fValue.HasFailed(frame);
     const int16_t error = std::exchange(frame.Error(), int16_t{0});
     store(Operand::Temporary(answer));
     frame.Error() = error;
+    return false;
   }
 
  private:
@@ -196,7 +199,11 @@ class AssignToTarget final : public CodeLine {
     if (!fCharacter) {
       const Operand value = fValue.EvalStep(frame);
       const auto assign = [&](Operand stored) { store.Assign(target, stored); };
-      return frame.HasError() ? fCalled.StoreFailure(frame, assign) : assign(value);
+      if (!frame.HasError())
+        assign(value);
+      else if (target.kind != Designation::kField)
+        fCalled.StoreFailure(frame, assign);
+      return;
     }
     const int32_t index =
         IndexOf(fCharacter.EvalStep(frame), kIndexNotNumericError, fPosition, frame);
@@ -236,8 +243,16 @@ class SetVariable : public CodeLine {
   [[gnu::noinline]] void GoOnWithOther(MethodFrame& frame, Operand last) const {
     const Operand value = fValue.GetForm() == Expression::kLast ? last : fValue.EvalStep(frame);
     const auto set = [&](Operand stored) { SetOther(frame, stored); };
-    frame.HasError() ? fCalled.StoreFailure(frame, set) : set(value);
+    if (!frame.HasError())
+      set(value);
+    else if (fCalled.StoreFailure(frame, set))
+      Forget(frame.Find(fVariable));
     GoToUnlessError(next, frame);
+  }
+  static void Forget(VariableEntry* variable) {
+    if (!variable || IsArrayType(variable->value.type)) return;
+    ClearValue(variable->value);
+    ++variable->changeStamp;
   }
   virtual void SetOther(MethodFrame& frame, Operand value) const {
     VariableEntry* variable = frame.FindOrMake(fVariable);
@@ -385,8 +400,9 @@ class SetElement : public CodeLine {
   [[gnu::noinline]] void SetOther(VariableEntry* variable, int32_t element, Operand value,
                                   MethodFrame& frame) const {
     if (frame.HasError()) {
-      return fCalled.StoreFailure(
-          frame, [&](Operand stored) { SetOther(variable, element, stored, frame); });
+      fCalled.StoreFailure(frame,
+                           [&](Operand stored) { SetOther(variable, element, stored, frame); });
+      return;
     }
     if (variable && IsArrayType(variable->value.type) && variable->value.type != kZvArray2D) {
       if (SetArrayElementValue(variable->value, element, kNoElement, OperandValue(value)))
@@ -456,7 +472,10 @@ class SetParameter : public CodeLine {
     const auto set = [&](Operand stored) {
       Store(frame, fPosition).AssignToParameter(frame.Parameter(fNumber), stored);
     };
-    frame.HasError() ? fCalled.StoreFailure(frame, set) : set(value);
+    if (frame.HasError())
+      fCalled.StoreFailure(frame, set);
+    else
+      set(value);
     GoToUnlessError(next, frame);
   }
 

@@ -257,6 +257,7 @@ class CommandCall final : public ExpressionNode {
     return frame.TakeResult(result, fResult);
   }
 
+  bool HasFailed(const MethodFrame& frame) const override { return frame.HasFailed(fResult); }
   OwnedValue AnswerOfFailure(MethodFrame& frame) const override {
     if (CommandNumber{Command()} != kNotCommand) return frame.TakeFailedResult(fResult);
     if (fSite.written.arguments.size() != 1) return {};

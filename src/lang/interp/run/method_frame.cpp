@@ -49,6 +49,7 @@ void MethodFrame::Begin(TaskUser& user, const StatementContext& context) {
   fUser = &user;
   fStackLimit = nullptr;
   fError = &PendingRuntimeError();
+  fFailed = kNone;
   fCurrent = &*gCurrentStatement;
   fBefore = std::exchange(*fCurrent, &statement);
 }

@@ -98,6 +98,7 @@ class MethodFrame {
   OwnedValue TakeFailedResult(int32_t temporary) {
     return fFailed == temporary ? std::move(fTemporaries[temporary]) : OwnedValue();
   }
+  bool HasFailed(int32_t temporary) const { return fFailed == temporary; }
   void ForgetFailure() { fFailed = kNone; }
   CommandArgument* Arguments(int32_t first) { return fArguments.data() + first; }
   CountedLoop& Loop(int32_t index) { return fLoops[index]; }
