@@ -265,6 +265,7 @@ void ReceiveRecord(CommandParams& params) {
   SetOK(false);
   TableState* state = ArgTableState(params);
   if (!state) return;
+  UnloadCurrentRecord(state->table);  // who goes on without a record must not change this one
   const auto bytes = ReadFramed(ProcessChannel(), 4);
   if (!bytes || bytes->empty()) return;
   ByteReader reader(*bytes);

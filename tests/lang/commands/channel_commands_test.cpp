@@ -96,14 +96,17 @@ TEST_F(ChannelRecordsTest, GoThroughADocument) {
   Run("Last record");
   EXPECT_EQ(Name(), "Oslo");
 
-  // A damaged record leaves the current one.
+  // Neither a damaged record nor the end of the document leaves the one before to be changed.
   std::string bytes = ReadTestFile(TestFilePath("records"));
   bytes[9] = '\x7F';
-  WriteTestFile("records", bytes);
-  Run("Open channel(10;file)\nReceive record from channel");
-  PendingRuntimeError() = 0;
-  EXPECT_EQ(Number("OK"), 0);
-  EXPECT_EQ(Name(), "Oslo");
+  for (const std::string& damaged : {bytes, std::string()}) {
+    WriteTestFile("records", damaged);
+    Run("Last record\nOpen channel(10;file)\nReceive record from channel");
+    PendingRuntimeError() = 0;
+    EXPECT_EQ(Number("OK"), 0);
+    Run("[Firms]Name:=\"Lima\"\nSave record\nLast record");
+    EXPECT_EQ(Name(), "Oslo");
+  }
 }
 
 }  // namespace

@@ -21,7 +21,7 @@ constexpr Reader kReaders[] = {
     {"Select all records\nOpen channel(12;file)\nSend record to channel\nOpen channel(11)",
      "Select all records\nLast record",
      "Open channel(10;file)\nReceive record from channel\nok:=OK\nOpen channel(11)\nOK:=ok",
-     "seen:=[Firms]Name"},
+     "Save record\nseen:=Number to text(Records in table)"},
     {"Select all records\nCreate set(\"s\")\nSave set(\"s\";file)", "Create empty set(\"s\")",
      "Load set(\"s\";file)", "seen:=Number to text(Records in set(\"s\"))"},
     {"Declare text array(a;2)\na{2}:=\"Lima\"\nDeclare BLOB(b)\nVariable to BLOB(a;b)\n"
