@@ -264,7 +264,7 @@ void QueryByFormula(Handle formula, int16_t table, QueryRange range) {
 namespace {
 
 struct Changes {
-  std::vector<int32_t> locked;  // by others
+  std::vector<int32_t> locked;  // by others, or because the table is read only
   std::span<const int32_t> left;
   bool isDone = false, isStopped = false;
 };
@@ -295,7 +295,7 @@ Changes ChangeRecords(Handle tokens, TableState& state, std::span<const int32_t>
   FormulaRecords related(state, needs, false);
   RecordBatch batch(table, records, TravelOf(tokens, table, needs));
   Changes changes;
-  bool areSaved = true;
+  bool areSaved = true, isReadOnly = false;
   int32_t position = 0, done = 0;
   for (; done < total; ++done) {
     if (!progress.Advance()) {
@@ -310,9 +310,11 @@ Changes ChangeRecords(Handle tokens, TableState& state, std::span<const int32_t>
     bool isChanged = false;
     if (state.isLoaded && isKnown) {
       formula.Execute();
-      if (state.lockedByOther && !StopFlag()) changes.locked.push_back(record);
       isChanged = state.isLoaded && state.record == record && state.isModified && !StopFlag() &&
                   !PendingRuntimeError() && !progress.HasFailed();
+      const bool isInVain = isChanged && state.withoutLock && !state.lockedByOther;
+      if (isInVain || (state.lockedByOther && !StopFlag())) changes.locked.push_back(record);
+      isReadOnly |= isInVain;
     }
     areSaved = batch.Leave(isChanged);
     if (!areSaved || !isKnown) break;
@@ -328,7 +330,8 @@ Changes ChangeRecords(Handle tokens, TableState& state, std::span<const int32_t>
   while (!changes.locked.empty() && std::ranges::count(changes.left, changes.locked.back()) > 0)
     changes.locked.pop_back();
   changes.isStopped = progress.IsStopped();
-  changes.isDone = areSaved && done == total && !changes.isStopped && !progress.HasFailed();
+  changes.isDone =
+      areSaved && !isReadOnly && done == total && !changes.isStopped && !progress.HasFailed();
   return changes;
 }
 

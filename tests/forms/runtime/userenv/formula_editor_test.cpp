@@ -3,7 +3,9 @@
 #include "data/records/current_record.h"
 #include "data/records/entered_record.h"
 #include "data/records/named_selections.h"
+#include "data/records/named_sets.h"
 #include "data/records/record_save.h"
+#include "data/records/selection_moves.h"
 #include "data/records/user_set.h"
 #include "forms/runtime/userenv/formula_scan.h"
 #include "lang/interp/run/command_args.h"
@@ -162,6 +164,19 @@ TEST_F(FormulaEditorTest, WhoGoesOnAfterAnErrorHearsThatTheRestStays) {
   const VUserSet& left = *StateOfTable(kFirms)->userSet;
   EXPECT_EQ(left.Count(), 1);
   EXPECT_TRUE(left.Contains(2));
+}
+
+TEST_F(FormulaEditorTest, DoesntCallItDoneWhereTheTableIsReadOnly) {
+  SetReadOnly(*StateOfTable(kFirms), true);
+  const OwnedHandle tokens = NewTokenStream();
+  TokenizeLine(GetTable(kFirms), tokens.get(), "Name:=\"x\"");
+  ApplyFormulaToSelection(tokens.get(), kFirms);
+  EXPECT_EQ(ProcessOK(), 0);
+  EXPECT_EQ(CountRecordsInSet("LockedSet"), 3);
+  EXPECT_EQ(Names(), "Rio Avila Oslo ");
+  TokenizeLine(GetTable(kFirms), tokens.get(), "vSum:=Size");
+  ApplyFormulaToSelection(tokens.get(), kFirms);
+  EXPECT_EQ(ProcessOK(), 1) << "it changes none";
 }
 
 // There it changes none.
