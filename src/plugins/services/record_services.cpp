@@ -18,6 +18,7 @@
 #include "forms/runtime/userenv/query_editor.h"
 #include "lang/interp/process/character_maps.h"
 #include "net/link/process_status.h"
+#include "net/protocol/result_codes.h"
 #include "plugins/services/table_service.h"
 #include "toolbox/core/run_state.h"
 
@@ -72,9 +73,12 @@ void GoToRecord(Call& call, TableState& state) {
 
 // --- The current record ---
 
-// Notifiers compare the count of changes: what was stored may concern their selection.
-void Store(Call&, TableState& state) {
+// What others hold isn't stored. Notifiers compare the count of changes: what was stored may concern
+// their selection.
+void Store(Call& call, TableState& state) {
+  const bool isHeld = state.isLoaded && !IsOurs(state);
   if (!SaveRecordAndSelect(state.table)) RecordAbortFlag() = true;
+  if (isHeld) call.error = ServerResult::kRecordInUse;
   ++state.changeCount;
 }
 

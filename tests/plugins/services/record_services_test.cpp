@@ -1,5 +1,6 @@
 #include "net/link/user_host.h"
 #include "net/protocol/query_records.h"
+#include "net/protocol/result_codes.h"
 #include "tests/plugins/services/services_fixture.h"
 
 namespace zv {
@@ -62,6 +63,18 @@ TEST_F(RecordServices, CreateStoreAndDelete) {
   Run("Select all records");
   EXPECT_EQ(Ask(kZvDeleteSelection, OfTable(kFirms)).error, 0);
   EXPECT_EQ(Evaluate("Records in table"), 0);
+}
+
+TEST_F(RecordServices, TellWhoStoresWhatOthersHold) {
+  OtherClient other;
+  other.Do([] { LoadRecord(0, kFirms); });
+  Run("Select all records");
+  HostCallBlock value = OfTable(kFirms, 1);
+  value.long5 = 9;
+  Ask(kZvWriteField, value);
+  EXPECT_EQ(Ask(kZvStoreRecord, OfTable(kFirms)).error, ServerResult::kRecordInUse);
+  Run("Next record");
+  EXPECT_EQ(Ask(kZvStoreRecord, OfTable(kFirms)).error, 0);
 }
 
 TEST_F(RecordServices, FollowRelations) {
