@@ -16,6 +16,7 @@
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/values/dialog_arrays.h"
 #include "lang/tokens/token_text.h"
+#include "lang/values/value_kinds.h"
 #include "net/link/keep_alive.h"
 #include "net/link/language_host.h"
 #include "resources/forms/records/queries.h"
@@ -82,6 +83,32 @@ std::string TextForType(const QueryCriterion& criterion, uint8_t type) {
   return stays ? GetQueryValueText(criterion) : std::string();
 }
 
+uint8_t TypeOfField(const QueryCriterion& criterion, TableDefinition table) {
+  const FieldPlace place = ResolveFieldToken(FieldOfCriterion(criterion), table);
+  return place ? place.definition.Field(place.field).type : uint8_t{kZvUndefined};
+}
+
+// Values of one kind compare as they are.
+uint8_t KindOfType(uint8_t type) {
+  if (type == kTextField) return kAlphaField;
+  return IsPureNumber(type) ? uint8_t{kRealField} : type;
+}
+
+// Fields may have got another type since the lines were written. Answers the first line, from 1,
+// whose value is none for its field; it keeps that.
+int32_t ReadValuesAnew(std::vector<QueryCriterion>& lines, TableDefinition table) {
+  int32_t wrong = 0;
+  for (int32_t number = static_cast<int32_t>(lines.size()); number > 0; --number) {
+    QueryCriterion& criterion = lines[number - 1];
+    const uint8_t type = TypeOfField(criterion, table);
+    const bool isValue = criterion.line.type != kZvUndefined && type != kZvUndefined;
+    if (!isValue || KindOfType(criterion.line.type) == KindOfType(type)) continue;
+    const std::string text = GetQueryValueText(criterion);
+    if (!ReadSearchedValue(text, type, EntryMessages::kNone, criterion)) wrong = number;
+  }
+  return wrong;
+}
+
 class QueryDialog final : public ADialZv {
  public:
   QueryDialog(TableDefinition table, std::vector<QueryCriterion>& lines, QueryRange range)
@@ -135,11 +162,13 @@ class QueryDialog final : public ADialZv {
     };
     if (hit.cancelled) return 0;
     if (hit.ended) {
-      if (!MayLeaveValue()) {
+      if (MayLeaveValue()) {
+        CommitQueryValue();
+        hit.ended = MayUseValues();
+      } else {
         hit.ended = false;
-        return 1;
       }
-      CommitQueryValue();
+      if (!hit.ended) return 1;
       if (IsHitObject("bOK2")) fRange = QueryRange::kSelection;
       return 1;
     }
@@ -203,7 +232,7 @@ class QueryDialog final : public ADialZv {
     };
     if (!ReadUserDocument(kQueryDocument, take)) return;
     JoinLines(fLines);
-    ShowQueryLine(fLines.empty() ? 0 : 1);
+    if (MayUseValues()) ShowQueryLine(fLines.empty() ? 0 : 1);
   }
   void SaveQueryDocument() {
     if (!MayLeaveValue()) return;
@@ -312,6 +341,18 @@ class QueryDialog final : public ADialZv {
                                            EntryMessages::kShown, read);
     if (!isSound) GotoDialogObject(Context(), EntryObject());
     return isSound;
+  }
+
+  // False: one of them can't be in its field. The user has been told, and goes on with it.
+  bool MayUseValues() {
+    const int32_t wrong = ReadValuesAnew(fLines, fTable);
+    if (wrong == 0) return true;
+    ShowQueryLine(wrong);
+    QueryCriterion& criterion = fLines[wrong - 1];
+    ReadSearchedValue(GetQueryValueText(criterion), TypeOf(criterion), EntryMessages::kShown,
+                      criterion);
+    GotoDialogObject(Context(), EntryObject());
+    return false;
   }
 
   void CommitAndShow() {
@@ -446,10 +487,7 @@ class QueryDialog final : public ADialZv {
   FieldPlace PlaceOf(const QueryCriterion& criterion) const {
     return ResolveFieldToken(FieldOfCriterion(criterion), fTable);
   }
-  uint8_t TypeOf(const QueryCriterion& criterion) const {
-    const FieldPlace place = PlaceOf(criterion);
-    return place ? place.definition.Field(place.field).type : uint8_t{kZvUndefined};
-  }
+  uint8_t TypeOf(const QueryCriterion& criterion) const { return TypeOfField(criterion, fTable); }
 
   std::string FieldText(const QueryCriterion& criterion) const {
     ZvFieldReference field = FieldOfCriterion(criterion);
@@ -490,6 +528,7 @@ bool RunQueryEditor(int16_t table, std::vector<QueryCriterion>& lines, QueryRang
   if (definition && user && user->isWeb) {
     isAccepted = RunWebQueryEditor(definition, lines);
   } else if (definition) {
+    ReadValuesAnew(lines, definition);  // else the dialog tells
     QueryDialog dialog(definition, lines, range);
     isAccepted = dialog.DoModal() != 0;
     range = dialog.Range();

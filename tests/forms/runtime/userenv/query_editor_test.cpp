@@ -1,8 +1,12 @@
 #include "forms/runtime/userenv/query_editor.h"
 
+#include <fstream>
+
 #include "data/records/named_selections.h"
 #include "data/records/record_save.h"
+#include "forms/runtime/userenv/query_document.h"
 #include "tests/forms/runtime/userenv/editor_fixture.h"
+#include "tests/support/test_places.h"
 
 namespace zv {
 namespace {
@@ -101,6 +105,42 @@ TEST_F(QueryEditorTest, ValuesFollowTheTypeOfTheField) {
   };
   EXPECT_TRUE(RunQueryEditor(kFirms, fLines));
   EXPECT_EQ(Names(), "Rio Oslo ");
+}
+
+// The fields were texts when the query was stored.
+TEST_F(QueryEditorTest, StoredValuesFollowTheTypesThatTheirFieldsHaveNow) {
+  constexpr int16_t kTurnover = 4, kSize = 7;
+  const std::string path = TestHomeFolder() + "/query";
+  const auto store = [&](const char* size) {
+    std::vector<QueryCriterion> lines = {CriterionOfField({.field = kTurnover}, kFirms),
+                                         CriterionOfField({.field = kSize}, kFirms)};
+    lines[0].SetText("50");
+    lines[0].line.comparison = kIsGreater;
+    lines[1].SetText(size);
+    lines[1].line.comparison = kIsEqual;
+    lines[1].line.conjunction = kExceptLine;
+    std::ofstream(path) << PackQueryLines(lines);
+    UiAnswer("file", path);
+  };
+  store("7");
+  FakeForm::gSteps = {{"bload"}, {"bOK"}};
+  EXPECT_TRUE(RunQueryEditor(kFirms, fLines));
+  EXPECT_EQ(Names(), "Oslo ");
+
+  FakeForm::Install({"Search Form", "attention"});
+  store("seven");
+  FakeForm::gSteps = {
+      {"bload"},
+      {"bOK"},  // of the alert
+      {"rechval", 28,
+       [](DialogContext& dialog) {
+         Expect("Except|Size|is equal to|seven|", true, true)(dialog);
+         Type("300")(dialog);
+       }},
+      {"bOK"},
+  };
+  EXPECT_TRUE(RunQueryEditor(kFirms, fLines));
+  EXPECT_EQ(Names(), "Rio ");
 }
 
 TEST_F(QueryEditorTest, FindsRecordsByTheirSubrecords) {
