@@ -450,6 +450,13 @@ int16_t GetNamedSet(PView name, NamedSet& set) {
   return FetchPart(name, kRecords, set);
 }
 
+int16_t GetCreatedInSet(PView name, NamedSet& created) {
+  if (!IsInTransaction()) return 0;
+  if (!IsLocalSetName(name)) return FetchPart(name, kTransactionRecords, created);
+  if (const NamedSet* found = FindNamedSet(name, kTransactionRecords)) created = *found;
+  return 0;
+}
+
 int16_t StoreNamedSet(NamedSet set) {
   if (IsLocalSetName(set.name)) DeleteParts(set.name);
   return StoreSet(std::move(set), kRecords);
@@ -470,13 +477,7 @@ bool SendSetToServer(const VUserSet& userSet, PView name) {
 bool LoadNamedSetIntoUserSet(VUserSet& userSet, PView name) {
   NamedSet set, created;
   if (GetNamedSet(name, set) != 0 || set.table != userSet.Table()) return false;
-  if (IsInTransaction()) {
-    if (!IsLocalSetName(name)) {
-      if (FetchPart(name, kTransactionRecords, created) != 0) return false;
-    } else if (const NamedSet* found = FindNamedSet(name, kTransactionRecords)) {
-      created = *found;
-    }
-  }
+  if (GetCreatedInSet(name, created) != 0) return false;
   userSet.SetRecords(BitsOfSet(set));
   userSet.SetTransactionRecords(BitsOfSet(created));
   return true;

@@ -48,6 +48,8 @@ UsedSet UseNamedSet(PView name);
 
 // Whole sets, for documents and arrays; without the records of the open transaction.
 [[nodiscard]] int16_t GetNamedSet(PView name, NamedSet& set);
+// Those alone; none: `created` stays as it was.
+[[nodiscard]] int16_t GetCreatedInSet(PView name, NamedSet& created);
 [[nodiscard]] int16_t StoreNamedSet(NamedSet set);
 
 // Highlighted records.

@@ -10,12 +10,14 @@
 #include "lang/interp/run/command_args.h"
 #include "platform/base/bytes.h"
 #include "resources/lang/set_documents.h"
+#include "toolbox/core/bits.h"
 
 namespace zv {
 namespace {
 
 constexpr OSType kSetDocument = "SETT"_4;
 constexpr int16_t kSetNotRead = 31, kSetNotWritten = 32;
+constexpr int16_t kNoLastingNumber = -10610;
 
 // The record that was current, the number of bits, and the bits with one or two bytes more than
 // they need.
@@ -46,10 +48,18 @@ bool ReadSet(std::string_view document, int16_t table, NamedSet& set) {
   return true;
 }
 
+// A document can't name records that were created in the open transaction.
+int16_t GetLastingSet(PView name, NamedSet& set) {
+  NamedSet created;
+  int16_t error = GetNamedSet(name, set);
+  if (error == 0) error = GetCreatedInSet(name, created);
+  return error == 0 && CountBits(created.bits, created.bitCount) > 0 ? kNoLastingNumber : error;
+}
+
 void SaveSet(CommandParams& params) {
   SetOK(false);
   NamedSet set;
-  const int16_t missing = GetNamedSet(GetValueText80(ArgValue(params, 1)), set);
+  const int16_t missing = GetLastingSet(GetValueText80(ArgValue(params, 1)), set);
   if (missing < 0) ReportError(kSetNotWritten, missing);
   if (missing != 0) return;
   const auto document =

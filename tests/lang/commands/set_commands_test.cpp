@@ -84,5 +84,23 @@ TEST_F(SetCommandsTest, LieInDocuments) {
   EXPECT_EQ(Number("OK"), 0);
 }
 
+// They get their last number when the transaction is stored.
+TEST_F(SetCommandsTest, DocumentsTakeNoSetWithRecordsOfTheOpenTransaction) {
+  for (const std::string name : {"\"some\"", "\"$some\""}) {
+    Run("file:=\"" + ColonPathOf("some.set") + "\"\nSelect all records\nCreate set(" + name +
+        ")\nStart transaction\nSave set(" + name + ";file)");
+    EXPECT_EQ(Number("OK"), 1) << name;  // all of them are older
+
+    Run("Create record\n[Firms]Name:=\"New\"\nSave record\nAdd to set(" + name + ")");
+    EXPECT_EQ(Evaluate("Records in set(" + name + ")"), 4);
+    EXPECT_NE(ErrorOf("Save set(" + name + ";file)"), 0);
+    EXPECT_EQ(Number("OK"), 0) << name;
+
+    Run("Validate transaction\nSave set(" + name + ";file)\nLoad set(\"again\";file)");
+    EXPECT_EQ(Evaluate("Records in set(\"again\")"), 4) << name;
+    Run("Delete record");
+  }
+}
+
 }  // namespace
 }  // namespace zv
