@@ -8,6 +8,7 @@
 #include "chart/drawing/options/kind_options.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
+#include "lang/values/value_kinds.h"
 
 namespace zv {
 namespace {
@@ -53,13 +54,25 @@ bool HasFields(const ChartSource& source, const std::vector<ChartSeries>& series
          std::ranges::all_of(series, isThere, &ChartSeries::field);
 }
 
+// They may have got another type since the chart was made.
+bool HaveValues(const ChartSource& source, const std::vector<ChartSeries>& series) {
+  const TableDefinition table = GetTable(source.table);
+  const auto hasValues = [&](int16_t field) {
+    if (field == 0) return true;
+    const uint8_t type = table.Field(field).type;
+    return IsAnyNumber(type) || type == kDateField;
+  };
+  return hasValues(source.fields[2]) && std::ranges::all_of(series, hasValues, &ChartSeries::field);
+}
+
 ChartError ReadData(const ChartSource& source, uint8_t kind, std::vector<ChartSeries> series,
                     ChartData& data) {
-  constexpr auto kNoSuchField = static_cast<ChartError>(7);
+  constexpr auto kNoSuchField = static_cast<ChartError>(7), kNoValues = static_cast<ChartError>(34);
   const TableState* state = StateOfTable(source.table);
   if (!state || state->selectionCount == 0) return kNoRecordsForChart;
-  if (!HasFields(source, IsChartInSpace(kind) ? std::vector<ChartSeries>() : series))
-    return kNoSuchField;
+  if (IsChartInSpace(kind)) series.clear();
+  if (!HasFields(source, series)) return kNoSuchField;
+  if (!HaveValues(source, series)) return kNoValues;
   return IsChartInSpace(kind) ? ReadInSpace(source, data)
                               : ReadInPlane(source.table, source.fields[0], std::move(series),
                                             source.groupCategories, data);

@@ -135,5 +135,19 @@ TEST_F(ChartSourceTest, FollowsTheRecords) {
   EXPECT_EQ(UpdateFromRecords(chart), kChartOk);
 }
 
+// Texts would count as 0.
+TEST_F(ChartSourceTest, KeepsItsValuesWhenTheirFieldHasNoNumbersAnyMore) {
+  for (const auto& [kind, rows] : {std::pair{kColumnChart, 0}, {kColumnsInSpace, kActive}}) {
+    ChartRecord chart;
+    ASSERT_EQ(BuildChart(Choose(kind, kName, static_cast<int16_t>(rows)), kFrame, chart), kChartOk);
+    FieldRecord& field = GetTable(kFirms).Field(kTurnover);
+    const uint8_t before = std::exchange(field.type, uint8_t{kAlphaField});
+    EXPECT_EQ(UpdateFromRecords(chart), 34);
+    EXPECT_NE(chart.Data().Value(0, 0) + chart.Data().Value(0, 1), 0);
+    field.type = before;
+    EXPECT_EQ(UpdateFromRecords(chart), kChartOk);
+  }
+}
+
 }  // namespace
 }  // namespace zv
