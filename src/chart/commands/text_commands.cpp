@@ -127,7 +127,7 @@ int16_t CtInsertReference(ChartCall& call) {
   if (const int16_t error = FindTextPlace(call, place)) return error;
   const std::string typed = call.Text(5);
   if (typed.starts_with('[') && typed.ends_with(']')) return 0;  // a table alone shows nothing
-  ChartReference reference = MakeReference(typed);
+  ChartReference reference = MakeReference(typed, Notation::kOfCode);
   TakeFormat(call, 6, reference);
   return PutReference(call, reference);
 }

@@ -257,7 +257,7 @@ void TurnTextIntoValue(ChartArea& area) {
   const PageTextRange range = text->GetSelection();
   const std::string name = text->GetObject().As<ChartObject::Text>()->text.substr(
       static_cast<size_t>(range.start), static_cast<size_t>(range.Length()));
-  const ChartReference reference = MakeReference(name);
+  const ChartReference reference = MakeReference(name, Notation::kOfDesktop);
   const int32_t id = area.GetReference();
   const auto shown = ShownText(reference, area.GetDocument().settings.showsValues);
   ChartArea* open = ChartArea::Find(id);  // the formula may have run a method that closed it

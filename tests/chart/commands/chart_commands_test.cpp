@@ -1,5 +1,7 @@
+#include "chart/document/text/reference_values.h"
 #include "tests/chart/commands/commands_fixture.h"
 #include "tests/lang/commands/test_documents.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {
@@ -260,6 +262,22 @@ TEST_F(ChartCommandsTest, ThatChangeNothingLeaveThePageSaved) {
   Page().MarkSaved();
   Run(kColours);
   EXPECT_FALSE(Page().IsChanged());
+}
+
+// Users write values as everywhere on their desktop, methods as in all code.
+TEST_F(ChartCommandsTest, FormulasOnPagesMeanWhatTheirWriterMeans) {
+  LoadRecord(0, kFirms);  // since February 3rd 2001, with a turnover of 100.5
+  gSettings.decimalSeparator = ',';
+  gSettings.thousandsSeparator = '.';
+  gSettings.dateSeparator = '.';
+  gSettings.dateOrder = kDayMonthYear;
+  const auto shown = [](const char* text, Notation notation, bool showsValues = true) {
+    return ShownText(MakeReference(text, notation), showsValues).value_or("nothing");
+  };
+  EXPECT_EQ(shown("[Firms]Since=!03.02.2001!", Notation::kOfDesktop), "True");
+  EXPECT_EQ(shown("[Firms]Since=!02/03/2001!", Notation::kOfCode), "True");
+  EXPECT_EQ(shown("[Firms]Turnover*1,5", Notation::kOfDesktop), "150,75");
+  EXPECT_EQ(shown("[Firms]Turnover*1.5", Notation::kOfCode, false), "\xC7[Firms]Turnover*1,5\xC8");
 }
 
 // They count inside, outside and on the rim.

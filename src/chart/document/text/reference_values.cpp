@@ -12,7 +12,6 @@
 #include "lang/interp/values/field_value.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/token_check.h"
-#include "lang/tokens/token_text.h"
 #include "net/link/process_status.h"
 #include "platform/draw/draw_picture.h"
 #include "toolbox/system/intl/intl_manager.h"
@@ -139,7 +138,7 @@ std::string NameOfReference(const ChartReference& reference) {
   }
   if (reference.field != kFormulaReference) return reference.name;
   const OwnedHandle tokens = AsHandle(reference.name);
-  return tokens ? TokensToText({}, tokens.get()).text : std::string();
+  return tokens ? TokensToText({}, tokens.get(), -1, Notation::kOfDesktop).text : std::string();
 }
 
 void ReplacePicture(ChartObject& object, std::shared_ptr<const OwnedHandle> picture) {
@@ -194,11 +193,11 @@ ChartReference MakeFieldReferenceTo(int16_t table, int16_t field) {
   return reference;
 }
 
-ChartReference MakeReference(std::string_view typed) {
+ChartReference MakeReference(std::string_view typed, Notation notation) {
   ChartReference reference;
   reference.table = kNoTable;
   const OwnedHandle tokens(NewHandle(0));
-  if (!tokens || !TokenizeLine({}, tokens.get(), typed)) {
+  if (!tokens || !TokenizeLine({}, tokens.get(), typed, TextEscapes::kNone, notation)) {
     reference.name = typed;
     return reference;
   }

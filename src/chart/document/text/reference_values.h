@@ -4,15 +4,16 @@
 #include <string>
 
 #include "chart/document/chart_document.h"
+#include "lang/tokens/token_text.h"
 
 namespace zv {
 
 // A field by its name, "[Companies]Name", else a formula; a single name is a variable.
-ChartReference MakeReference(std::string_view typed);
+ChartReference MakeReference(std::string_view typed, Notation notation);
 ChartReference MakeFieldReferenceTo(int16_t table, int16_t field);
 
-// Its value, or its name between quotes. What has no value shows as a blank. Formulas that users
-// may not type aren't run: then there is nothing, and the text stays.
+// Its value, or its name between quotes, as users write it. What has no value shows as a blank.
+// Formulas that users may not type aren't run: then there is nothing, and the text stays.
 std::optional<std::string> ShownText(const ChartReference& reference, bool showsValues);
 
 std::string NameOfReference(const ChartReference& reference);
