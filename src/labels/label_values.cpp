@@ -38,6 +38,12 @@ int32_t FormatNumber(PView format, int32_t last, int32_t usual) {
   return number < 1 || number > last ? usual : number;
 }
 
+// What he may not read shows as a text.
+bool IsVisiblePicture(const LabelFieldRef& field) {
+  return TypeOfLabelField(field) == kPictureField &&
+         MayAccessRecords(field.table, RecordAccess::kLoad);
+}
+
 }  // namespace
 
 bool IsLabelField(const LabelFieldRef& field) {
@@ -165,7 +171,8 @@ std::string LabelValues::TextOf(const LabelFieldRef& field, PView format) const 
   const auto source = std::ranges::find_if(fSources, [&](const Column& known) {
     return known.table == field.table && known.field == field.field;
   });
-  if (source == fSources.end() || !IsLabelField(field)) return {};
+  if (!IsLabelField(field)) return {};
+  if (source == fSources.end()) return "?";  // as in reports
   const TableDefinition table = GetTable(field.table);
   TypedValue value;
   if (source->entry < 0) {
@@ -193,7 +200,7 @@ std::string LabelValues::GetText(const LabelElement& element) const {
   std::vector<LabelFieldRef> fields;
   std::vector<std::string> texts;
   for (const LabelFieldRef& field : element.fields) {
-    if (!IsLabelField(field) || TypeOfLabelField(field) == kPictureField) continue;
+    if (!IsLabelField(field) || IsVisiblePicture(field)) continue;
     fields.push_back(field);
     texts.push_back(TextOf(field, element.format));
   }
@@ -202,19 +209,15 @@ std::string LabelValues::GetText(const LabelElement& element) const {
 
 bool LabelValues::ShowsPicture(const LabelElement& element) {
   if (element.fields.empty() || !IsLabelField(element.fields.front())) return false;
-  const LabelFieldRef& field = element.fields.front();
-  return TypeOfLabelField(field) == kPictureField;
+  return IsVisiblePicture(element.fields.front());
 }
 
 LabelPicture LabelValues::GetPicture(const LabelElement& element) const {
   if (!ShowsPicture(element)) return nullptr;
   const LabelFieldRef& field = element.fields.front();
-  const bool isReadable = std::ranges::any_of(fSources, [&](const Column& known) {
-    return known.table == field.table && known.field == field.field;
-  });
   const TableDefinition table = GetTable(field.table);
   TypedValue value;
-  if (isReadable) GetRecordFieldValue(table, GetCurrentRecordBuffer(table), field.field, value);
+  GetRecordFieldValue(table, GetCurrentRecordBuffer(table), field.field, value);
   if (value.type != kZvPicture || !value.bytes.data || value.bytes.size <= 0) return nullptr;
   return LabelPicture(NewHandleOf(*value.bytes.data, static_cast<size_t>(value.bytes.size)),
                       HandleDisposer());

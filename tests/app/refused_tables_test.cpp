@@ -180,5 +180,32 @@ TEST_F(RefusedTablesTest, DoNotKeepOthersFromBeingPrinted) {
                                                 << notes;
 }
 
+// Labels without a word in that place would look complete.
+TEST_F(RefusedTablesTest, LeaveAMarkOnLabels) {
+  Write("list.form",
+        "form \"List\"\nmarkers header 0 detail 20 break 20 footer 20\nfield ID at 6,2 40x16\n");
+  Write("try.txt", "");
+  ExpectCleanRun(ServerProcess(kDatabase), R"(
+    wait "Firms: 2 of 2"
+    click "Tables" 90 64
+    wait "Notes"
+    menu 1801 2
+    wait "Labels for Notes"
+    click obj "hl_FilesFields" "Text" x2
+    click obj "hl_FilesFields" "Pay"
+    key right
+    click obj "hl_FilesFields" "Sum" x2
+    click obj "b_LabelsPrint"
+    gone "Labels for Notes"
+    wait "Notes"
+    key cmd+q
+    idle 5
+    click obj "bOK"                # they are in no document
+  )");
+  const std::string text = Text("job-001");
+  EXPECT_NE(text.find("first"), text.npos) << text;
+  EXPECT_EQ(std::ranges::count(text, '?'), 2) << text;
+}
+
 }  // namespace
 }  // namespace zv
