@@ -9,6 +9,7 @@
 #include "iff/document_history.h"
 #include "labels/label.h"
 #include "labels/label_elements.h"
+#include "shell/user_documents.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
@@ -56,8 +57,9 @@ class LabelDesign {
 
   const int16_t table;
   Label label;
-  PStr<255> documentPath;  // where it was stored last; empty: nowhere
-  LabelLook look;          // that new elements get
+  PStr<255> documentPath;           // where it was stored last; empty: nowhere
+  DocumentVersion documentVersion;  // of what lies there
+  LabelLook look;                   // that new elements get
   int16_t tool = kLabelArrow;
 
   // Told after each change, and when others are selected.

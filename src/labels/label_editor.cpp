@@ -65,7 +65,14 @@ const DialogRow<LabelLook> kStyles[] = {BitRow("chk_Bold", &LabelLook::textStyle
 // In the order of the menu.
 constexpr int16_t kAlignments[] = {2, 0, 1, -1};
 
-constexpr UserDocument kDocument{.type = kLabelDocumentType, .readError = 71, .writeError = 72};
+// Without a path the user chooses it.
+UserDocument DocumentOf(LabelDesign& design, PView path = {}) {
+  return {.type = kLabelDocumentType,
+          .readError = 71,
+          .writeError = 72,
+          .path = path,
+          .version = &design.documentVersion};
+}
 
 // A length in the unit that the user has chosen.
 template <class Member>
@@ -532,7 +539,7 @@ void LabelEditor::Open() {
   const auto take = [this](std::string_view bytes) {
     return ReadLabelDocument(bytes, fDesign.label) == 0;
   };
-  if (!ReadUserDocument(kDocument, take, &fDesign.documentPath)) return;
+  if (!ReadUserDocument(DocumentOf(fDesign), take, &fDesign.documentPath)) return;
   const int16_t form = FindFormOfLabel(fDesign.label, fTable);
   if (form != 0) fDesign.label.layoutFormName = PView(GetTable(fTable).Form(form).name);
   NoteMethodOfDocument(fDesign.label);
@@ -563,9 +570,8 @@ bool LabelEditor::Save(bool asksForPlace) {
   PStr<63> name = fDesign.label.documentName.View();
   const std::string bytes = WriteLabelDocument(fDesign.label);
   if (bytes.empty()) return VSystem::Beep(), false;
-  UserDocument document = kDocument;
-  document.path = path;
-  if (!WriteUserDocument(document, name, bytes, &fDesign.documentPath)) return false;
+  if (!WriteUserDocument(DocumentOf(fDesign, path), name, bytes, &fDesign.documentPath))
+    return false;
   fDesign.label.documentName = name.View();
   fSaved = WriteLabelDocument(fDesign.label);
   return true;

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "report/model/report_document.h"
+#include "shell/user_documents.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/core/pstring.h"
 
@@ -53,8 +54,9 @@ class QRArea {
   CQR_Document report;
   // What the user sees again when he goes back from a cross table to the list, or the reverse.
   std::optional<CQR_Document> otherKind;
-  PStr<255> documentPath;     // where it was stored last; empty: nowhere
-  std::string documentBytes;  // as it was stored, or as it began
+  PStr<255> documentPath;           // where it was stored last; empty: nowhere
+  DocumentVersion documentVersion;  // of what lies there
+  std::string documentBytes;        // the report as it was stored, or as it began
   bool IsSaved() const;
   QRSelection selection;
   PStr<63> commandMethod;  // asked before commands; "_" is that of the area's object

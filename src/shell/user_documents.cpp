@@ -3,8 +3,10 @@
 #include "lang/interp/process/document_choice.h"
 #include "net/link/language_host.h"
 #include "platform/base/bytes.h"
+#include "resources/shell/documents.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/stream.h"
+#include "toolbox/screen/alerts.h"
 #include "toolbox/system/files/file.h"
 #include "toolbox/system/files/file_types.h"
 #include "toolbox/system/files/fork_replacer.h"
@@ -29,6 +31,8 @@ int32_t ReadWhole(VFile& file, std::string& bytes) {
   return error;
 }
 
+bool IsMissing(int32_t error) { return error == kErrNotFound || error == kStreamNothingThere; }
+
 // Mails and other disks keep only the name of a document, so its ending tells what it is.
 std::string NameToPropose(PView name, OSType type) {
   std::string proposed(name);
@@ -43,6 +47,18 @@ std::string NameToPropose(PView name, OSType type) {
 
 }  // namespace
 
+void DocumentVersion::Take(std::string_view bytes) { fHash = std::hash<std::string_view>()(bytes); }
+
+bool DocumentVersion::MayReplace(const FSSpec& file) const {
+  if (!fHash) return true;
+  VFile document(file);
+  std::string bytes;
+  const int32_t error = ReadWhole(document, bytes);
+  if (IsMissing(error)) return true;
+  if (error == 0 && std::hash<std::string_view>()(bytes) == fHash) return true;
+  return AlertDanger(nullptr, kAskWriteOverDocumentText, {PView(file.name)});
+}
+
 bool ReadUserDocument(const UserDocument& kind,
                       const std::function<bool(std::string_view bytes)>& take, PStr<255>* path) {
   const std::optional<ChosenDocument> chosen =
@@ -54,6 +70,7 @@ bool ReadUserDocument(const UserDocument& kind,
   if (error == 0 && !take(bytes)) error = kPastEndOfBytes;
   if (error != 0) ShowFileError(kind.readError, error, PView(chosen->file.name));
   if (error == 0 && path) *path = chosen->path;
+  if (error == 0 && kind.version) kind.version->Take(bytes);
   return error == 0;
 }
 
@@ -65,7 +82,7 @@ NamedDocument ReadNamedDocument(const UserDocument& kind, PView path,
   VFile file(named->file);
   std::string bytes;
   const int32_t error = ReadWhole(file, bytes);
-  if (error == kErrNotFound || error == kStreamNothingThere) return NamedDocument::kMissing;
+  if (IsMissing(error)) return NamedDocument::kMissing;
   if (error == 0 && take(bytes)) return NamedDocument::kRead;
   ShowFileError(kind.readError, error != 0 ? error : kPastEndOfBytes, PView(named->file.name));
   return NamedDocument::kFailed;
@@ -78,6 +95,8 @@ bool WriteUserDocument(const UserDocument& kind, PStr<63>& name, std::string_vie
       {.path = kind.path, .defaultName = proposed, .type = kind.type, .setDocument = false});
   if (!chosen) return false;
   const FSSpec& place = chosen->file;
+  const bool isChosen = kind.path.empty();  // then he has been asked
+  if (!isChosen && kind.version && !kind.version->MayReplace(place)) return false;
   name = PView(place.name);
   const int32_t error = ReplaceFork({.volume = place.vRefNum,
                                      .folder = place.parID,
@@ -88,6 +107,7 @@ bool WriteUserDocument(const UserDocument& kind, PStr<63>& name, std::string_vie
                                     bytes);
   if (error != 0) ShowFileError(kind.writeError, error, name);
   if (error == 0 && path) *path = chosen->path;
+  if (error == 0 && kind.version) kind.version->Take(bytes);
   return error == 0;
 }
 

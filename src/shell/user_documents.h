@@ -4,18 +4,33 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string_view>
 
 #include "platform/base/types.h"
+#include "platform/files/file_types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
+
+// What a document had when somebody's work was read from it, or last stored there. Others may have
+// it open, too.
+class DocumentVersion {
+ public:
+  void Take(std::string_view bytes);
+  // False: the document has other bytes now, and the user doesn't want to write over them.
+  bool MayReplace(const FSSpec& file) const;
+
+ private:
+  std::optional<size_t> fHash;
+};
 
 struct UserDocument {
   OSType type = 0;
   int16_t readError = 0, writeError = 0;  // messages for a document that can't be read or written
   PView path = {};                        // none: the user chooses it
   bool isPrivate = false;                 // only its owner may read it
+  DocumentVersion* version = nullptr;     // of the work that is read or stored
 };
 
 // `take` answers whether the bytes are such a document; if not, it leaves all

@@ -21,6 +21,7 @@
 #include "chart/document/chart_object.h"
 #include "chart/document/page_settings.h"
 #include "platform/base/undo_steps.h"
+#include "shell/user_documents.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
@@ -115,6 +116,7 @@ class ChartDocument : public std::enable_shared_from_this<ChartDocument> {
 
   // --- Whether it is to be stored ---
 
+  DocumentVersion fileVersion;  // of the file that it was read from, or last written to
   bool IsChanged() const { return fHasOwnChange || !fSteps.IsSaved(); }
   void MarkChanged() { fHasOwnChange = true; }
   void MarkSaved();

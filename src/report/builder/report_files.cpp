@@ -11,14 +11,21 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kNotRead = 75, kNotWritten = 76;  // messages
+// Without a path the user chooses it.
+UserDocument DocumentOf(QRArea& area, PView path) {
+  return {.type = kReportDocument,
+          .readError = 75,
+          .writeError = 76,
+          .path = path,
+          .version = &area.documentVersion};
+}
 
 bool Read(QRArea& area, PView path, int32_t command) {
   const auto take = [&area](std::string_view bytes) {
     return ReadReport(bytes, QROrigin::kDocument, area.report);
   };
   PStr<255> from;
-  const UserDocument kind{kReportDocument, kNotRead, kNotWritten, path};
+  const UserDocument kind = DocumentOf(area, path);
   if (!ReadUserDocument(kind, take, &from)) return false;
   area.documentPath = from;
   area.documentBytes = WriteReport(area.report);
@@ -50,7 +57,7 @@ bool SaveReport(QRArea& area, bool asksForPlace) {
                                             : PView(SplitPathAtLastColon(area.documentPath).name));
   std::string bytes = WriteReport(area.report);
   PStr<255> to;
-  const UserDocument kind{kReportDocument, kNotRead, kNotWritten, path};
+  const UserDocument kind = DocumentOf(area, path);
   if (!WriteUserDocument(kind, name, bytes, &to)) return false;
   area.documentPath = to;
   area.documentBytes = std::move(bytes);

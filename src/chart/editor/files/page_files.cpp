@@ -130,6 +130,7 @@ int16_t ReadPageFile(ChartDocument& document, const ChosenDocument& file) {
                      fresh->GetLastId());
     document.MarkChanged();
   }
+  document.fileVersion.Take(bytes);
   RefreshReferences(document);
   RefreshEditions(document);
   return 0;
@@ -151,9 +152,11 @@ int16_t InsertPageFile(ChartDocument& document, const ChosenDocument& file) {
 }
 
 int16_t WritePageFile(ChartDocument& document, const ChosenDocument& file) {
-  const int16_t error = WriteFile(file, kPageType, WritePage(document));
-  if (error == 0) document.MarkSaved();
-  return error;
+  const std::string bytes = WritePage(document);
+  if (const int16_t error = WriteFile(file, kPageType, bytes)) return error;
+  document.fileVersion.Take(bytes);
+  document.MarkSaved();
+  return 0;
 }
 
 int16_t SaveInPageFile(ChartArea& area, const ChosenDocument& file) {
@@ -264,7 +267,8 @@ bool SavePage(ChartArea& area) {
   if (area.file.path.IsEmpty()) return SavePageAs(area);
   area.EndDrawing();
   const std::shared_ptr<ChartDocument> page = area.ShareDocument();
-  if (!Told(WritePageFile(*page, area.file))) return false;
+  const ChosenDocument file = area.file;
+  if (!page->fileVersion.MayReplace(file.file) || !Told(WritePageFile(*page, file))) return false;
   ShareEditions(*page);
   return true;
 }
