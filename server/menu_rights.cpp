@@ -17,6 +17,7 @@ namespace zv::server {
 namespace {
 
 constexpr char kItemsOfText[] = "items of text";  // lines: a key and a right
+constexpr uint32_t kInText = UINT32_MAX;          // instead of a right: the text had it last time
 constexpr size_t kRight = 38, kAction = 42;       // behind the name of an item
 
 uint32_t RightIn(const NamedEntry& item) {
@@ -55,7 +56,7 @@ void ForEachItem(
 MenuRights::MenuRights(Store& store, DatabaseResources& database) {
   std::istringstream lines(store.Meta(kItemsOfText));
   for (auto [key, right] = std::pair<uint64_t, uint32_t>(); lines >> key >> right;)
-    fReturning[key] = right;
+    fNoted[key] = right;
   ForEachItem(database, [&](const std::string& menu, const NamedEntry& item) {
     const std::vector<uint64_t> keys = KeysOfItem(menu, item);
     const auto add = [&](Rights& rights) {
@@ -63,7 +64,7 @@ MenuRights::MenuRights(Store& store, DatabaseResources& database) {
         if (uint32_t& right = rights[key]; !IsClosed(right)) right = RightIn(item);
     };
     add(fStored);
-    if (!keys.empty() && !fReturning.contains(keys.front())) add(fChanged);
+    if (!keys.empty() && !IsInText(keys.front())) add(fChanged);
   });
 }
 
@@ -81,33 +82,47 @@ std::string MenuRights::WithGroups(const std::string& key, std::string menu) con
   return menu;
 }
 
+bool MenuRights::IsInText(uint64_t key) const {
+  const auto noted = fNoted.find(key);
+  return noted != fNoted.end() && noted->second == kInText;
+}
+
 std::optional<uint32_t> MenuRights::RightOf(const std::string& menu, const NamedEntry& item) const {
   const std::vector<uint64_t> keys = KeysOfItem(menu, item);
   if (keys.empty()) return {};
+  const auto find = [&](const Rights& rights) -> std::optional<uint32_t> {
+    for (const uint64_t key : keys)
+      if (const auto known = rights.find(key); known != rights.end()) return known->second;
+    return {};
+  };
   // Another item of the text, which does the same, says nothing about one that isn't there.
-  const bool isMissing = fReturning.contains(keys.front()) && !fStored.contains(keys.front());
-  const Rights& likely = isMissing ? fChanged : fStored;
-  for (const uint64_t key : keys)
-    if (const auto known = likely.find(key); known != likely.end()) return known->second;
-  std::optional<uint32_t> right;
+  if (IsInText(keys.front()) && !fStored.contains(keys.front()))
+    return find(fChanged).value_or(kChiefsGroup);
+  std::optional<uint32_t> right = find(fStored);
   for (const uint64_t key : keys) {
-    const auto known = fReturning.find(key);
-    if (known == fReturning.end() || fStored.contains(key)) continue;
-    if (!right || !IsClosed(*right)) right = known->second;
+    if (right && IsClosed(*right)) break;
+    const auto noted = fNoted.find(key);
+    if (noted != fNoted.end() && !fStored.contains(key))
+      right = noted->second == kInText ? kChiefsGroup : noted->second;
   }
   return right;
 }
 
 void MenuRights::Note(Store& store, DatabaseResources& wanted) const {
-  Rights returning = fReturning;
-  for (auto& [key, right] : returning)
-    if (const auto stored = fStored.find(key); stored != fStored.end()) right = stored->second;
+  Rights noted = fNoted;
+  for (auto& [key, right] : noted) {
+    const auto stored = fStored.find(key);
+    if (stored != fStored.end())
+      right = stored->second;
+    else if (right == kInText)
+      right = kChiefsGroup;
+  }
   ForEachItem(wanted, [&](const std::string& menu, const NamedEntry& item) {
     if (MethodOf(item).empty()) return;  // the program asks for no group there
-    for (const uint64_t key : KeysOfItem(menu, item)) returning[key] = kChiefsGroup;
+    for (const uint64_t key : KeysOfItem(menu, item)) noted[key] = kInText;
   });
   std::string lines;
-  for (const auto& [key, right] : returning)
+  for (const auto& [key, right] : noted)
     lines += std::to_string(key) + ' ' + std::to_string(right) + '\n';
   store.SetMeta(kItemsOfText, lines);
 }

@@ -33,8 +33,10 @@ class MenuRights {
   using Rights = std::map<uint64_t, uint32_t>;
   std::optional<uint32_t> RightOf(const std::string& menu, const NamedEntry& item) const;
 
-  Rights fStored, fChanged;  // of all items, and of those that the text never had so
-  Rights fReturning;         // of what the text has ever had, for when the database lacks it
+  bool IsInText(uint64_t key) const;  // as it was taken last time
+
+  Rights fStored, fChanged;  // of all items, and of those that the text doesn't have so
+  Rights fNoted;             // of what the text has ever had, as it was when that left the text
 };
 
 }  // namespace zv::server
