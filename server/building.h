@@ -16,9 +16,9 @@ void BuildDatabase(const std::string& source, const std::vector<std::string>& re
                    const std::string& output);
 
 // Takes the tables, forms, methods, menus, pictures and files of the text into a database with
-// records, or throws and changes nothing when any of those would lose values. What forms share and the menus
-// stay as designers have left them until the text says something new of them; of its lists, users
-// and groups only new ones are taken. All else stays as it is there.
+// records, or throws and changes nothing when any of those would lose values. What forms share and
+// the menus stay as designers have left them until the text says something new of them; of its
+// lists, users and groups only new ones are taken. All else stays as it is there.
 void UpdateDatabase(const std::string& source, const std::vector<std::string>& resourceFiles,
                     const std::string& database);
 

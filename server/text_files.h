@@ -1,6 +1,6 @@
 #pragma once
 
-// Files that clients get copies of, and among them plug-ins, as the text of the database names them.
+// Files that clients get copies of. Among them are the plug-ins that the text of the database names.
 
 #include <cstdint>
 
