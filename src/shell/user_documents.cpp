@@ -20,10 +20,10 @@ void ShowFileError(int16_t message, int32_t error, PView name) {
   gLanguageHost.ShowErrorTextWithDetail(message, static_cast<int16_t>(error), name);
 }
 
-int32_t ReadWhole(VFile& file, std::string& bytes) {
+int32_t ReadWhole(VFile& file, std::string& bytes, int64_t longest = kLongestDocument) {
   if (const int32_t error = file.Open(StreamFile::kRead); error != 0) return error;
   const int64_t size = file.GetSize();
-  if (size < 0 || size > kLongestDocument) return kPastEndOfBytes;
+  if (size < 0 || size > longest) return kPastEndOfBytes;
   bytes.resize(static_cast<size_t>(size));
   auto count = static_cast<int32_t>(size);
   const int32_t error = size == 0 ? 0 : file.GetData(bytes.data(), count);
@@ -53,7 +53,7 @@ bool DocumentVersion::MayReplace(const FSSpec& file) const {
   if (!fHash) return true;
   VFile document(file);
   std::string bytes;
-  const int32_t error = ReadWhole(document, bytes);
+  const int32_t error = ReadWhole(document, bytes, INT32_MAX);  // pages may be larger
   if (IsMissing(error)) return true;
   if (error == 0 && std::hash<std::string_view>()(bytes) == fHash) return true;
   return AlertDanger(nullptr, kAskWriteOverDocumentText, {PView(file.name)});
