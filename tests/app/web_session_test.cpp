@@ -570,8 +570,7 @@ TEST_F(WebSessionTest, BeginsWithTheMenusOfTheDatabase) {
 // The item that he has seen may stand for another method by now.
 TEST_F(WebSessionTest, MenusThatADesignerHasChangedShowAgain) {
   std::ofstream(TestHomeFolder() + "/other.txt") << "Send HTML text(\"other\")\n";
-  std::string text =
-      Sample("resource 'wcgi' -101 hex 00000000\nmethod \"Other\" from other.txt\n");
+  std::string text = Sample("resource 'wcgi' -101 hex 00000000\nmethod \"Other\" from other.txt\n");
   text.replace(text.find("\"index.shtml\""), 13, "\"\"");
   const ServerProcess server(text);
   Serve(server, [&](pid_t) {
@@ -630,6 +629,42 @@ TEST_F(WebSessionTest, AMethodWaitsWithItsPage) {
     const WebReply form = Get(fPort, leave);
     EXPECT_NE(form.body.find("Value=\"Firm 007\""), form.body.npos) << form.status << form.body;
   });
+}
+
+// Neither with what the next one stores, nor in the way of others.
+TEST_F(WebSessionTest, NothingStaysOfAMethodThatHasFailed) {
+  std::ofstream(TestHomeFolder() + "/order.txt")
+      << "Start transaction\nCreate record([Companies])\n"
+         "[Companies]ID:=Sequence number([Companies])\n[Companies]Name:=\"Order \"+$1\n"
+         "Save record([Companies])\nCreate record([People])\n"
+         "[People]ID:=Text to number(Subtext($1;2))\nSave record([People])\n"
+         "Validate transaction\nSend HTML text(\"stored \"+Number to text(OK))\n";
+  std::ofstream(TestHomeFolder() + "/spoil.txt")
+      << "Query([Companies];[Companies]ID;=;8)\n[Companies]Notes:=\"spoilt\"\n$sum:=\"a\"+1\n";
+  std::ofstream(TestHomeFolder() + "/sell.txt")
+      << "Start transaction\nQuery([Companies];[Companies]ID;=;9)\n[Companies]Name:=\"Sold\"\n"
+         "Save record([Companies])\nSend HTML text(\"Sold out\")\nStop method\n";
+  ServerProcess server(Sample(SampleMethods() +
+                              "method \"TakeOrder\" from order.txt\nmethod \"Spoil\" from "
+                              "spoil.txt\nmethod \"Sell\" from sell.txt\n"));
+  const ClientRun run = Play(server, [&](pid_t) {
+    const std::string link = Link(Open("/ZvMETHOD/Tour/begin"), "HREF=\"", "/%23%23");
+    const std::string call = link.substr(0, link.find('/', 1)) + "/ZvACTION/";
+    EXPECT_EQ(Get(fPort, call + "TakeOrder/2").status, 500) << "somebody has this number";
+    EXPECT_EQ(Get(fPort, call + "TakeOrder/9001").body, "stored 1");
+    EXPECT_EQ(Get(fPort, call + "Spoil").status, 500);
+    EXPECT_EQ(Post(fPort, ActionOf(Open("/ZvMETHOD/Edit/8")), "ZvField-1-2=Free&ZvVar.bOK=OK").body,
+              "OK 1");
+    EXPECT_EQ(Get(fPort, call + "Sell").body, "Sold out");
+    EXPECT_EQ(Get(fPort, call + "TakeOrder/9002").body, "stored 1");
+  });
+  EXPECT_NE(run.errors.find("Spoil: $sum"), std::string::npos) << run.errors;
+  server.Stop();
+  const std::string dump = server.Dump();
+  for (const char* stored : {"Order /9001", "Order /9002", "\"Free\""})
+    EXPECT_NE(dump.find(stored), dump.npos) << stored;
+  for (const char* dropped : {"Order /2", "spoilt", "\"Sold\""})
+    EXPECT_EQ(dump.find(dropped), dump.npos) << dropped;
 }
 
 // Pages that lie beside each other find each other, whatever address has led to the first one.

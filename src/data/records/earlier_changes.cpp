@@ -77,8 +77,10 @@ void EarlierChanges::Note() {
 const EarlierChanges::ChangedRecord* EarlierChanges::Find(int16_t table,
                                                           const CurrentRecord& current) const {
   const auto found = std::ranges::find_if(fRecords, [&](const ChangedRecord& one) {
+    // A new one that was saved is new again behind a transaction that was cancelled.
+    const bool isUnsaved = current.record == kNewRecord && one.record.made == current.made;
     return one.table == table && one.record.record == current.record &&
-           one.stored == SerialOfStoredValues(current.buffer.get());
+           (isUnsaved || one.stored == SerialOfStoredValues(current.buffer.get()));
   });
   return found == fRecords.end() ? nullptr : &*found;
 }

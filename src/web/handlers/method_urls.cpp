@@ -7,6 +7,7 @@
 #include "data/structure/method_list.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/process/unseen_errors.h"
+#include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/method_call.h"
 #include "net/link/process_status.h"
 #include "platform/files/file_types.h"
@@ -16,6 +17,7 @@
 #include "web/handlers/form_data.h"
 #include "web/handlers/posted_values.h"
 #include "web/pages/tag_values.h"
+#include "web/pages/visitors_method.h"
 #include "web/pages/web_login.h"
 #include "web/server/web_process.h"
 #include "web/server/web_text.h"
@@ -113,8 +115,11 @@ int32_t WebExecuteMethod(std::string_view url, std::string* reply) {
   SetValueFromText(address.rest, parameters.slots[1]);
   StatementContext context;
   context.parameters = parameters.slots;
+  const VisitorsMethod called;
   RunProjectMethod(method, context);
-  const std::string error = TakeLanguageError();
+  const bool isMeant = PendingRuntimeError() == kAbortedByCommand;
+  const std::string error = called.TakeError();
+  if (isMeant && !reply && gWebProcess->pending.IsChosen()) return 0;
   if (!error.empty()) {
     FailWith(reply, url, error);
     return kMethodFailed;
@@ -131,8 +136,13 @@ int32_t WebPostToMethod(std::string_view url, std::string_view data, std::string
   WebParseMultipartFormData(data, boundary, [&](const PostedPart& part) { parts.push_back(part); });
   AssignParts(parts, PostedTo::kProcess);
   if (!AuthenticateForMethod()) return 0;
+  const VisitorsMethod called;
   AssignParts(parts, PostedTo::kOthers);
-  if (target == PostTarget::kMethod) return WebExecuteMethod(url);
+  if (target == PostTarget::kMethod) {
+    const int32_t result = WebExecuteMethod(url);
+    if (result == kMethodFailed) called.TakeBack();
+    return result;
+  }
   return WebOpenSession(url);
 }
 

@@ -88,11 +88,6 @@ void EndStep() {
   if (!gRecordHost.Current().inTransaction) LendRecords();
 }
 
-bool HasChosenReply() {
-  const PendingReply& pending = gWebProcess->pending;
-  return pending.hasText || !pending.file.empty() || !pending.location.empty();
-}
-
 bool IsPageThatExists(std::string_view file) {
   return WebLookupContentType(file).flags & kPageWithTags && WebHasFile(gWebProcess->folder, file);
 }
@@ -128,7 +123,7 @@ void AnswerWithoutForm(WebSession& session) {
   if (HasReply()) return;
   // Whoever is led away comes back with another session.
   const bool isOver = result != 0 || !gWebProcess->pending.location.empty();
-  if (result != 0 || HasChosenReply())
+  if (result != 0 || gWebProcess->pending.IsChosen())
     SendReplyOf(result);
   else if (const std::vector<std::string> opened = session.TakeOpened(); !opened.empty())
     SendRedirect(opened.front());
@@ -188,12 +183,12 @@ bool ServeChosenPage(PageUse use) {
   WebSession* session = CurrentWebSession();
   if (!session || session->hasOpenForm || HasReply()) return true;
   const bool isWaiting = session->page.has_value();
-  if (!isWaiting && HasChosenReply()) ShowMessageLeft();
+  if (!isWaiting && gWebProcess->pending.IsChosen()) ShowMessageLeft();
   if (HasReply()) return false;
-  const bool isLast = use == PageUse::kLast && HasChosenReply();
+  const bool isLast = use == PageUse::kLast && gWebProcess->pending.IsChosen();
   if (isLast) session->hasEnded = true;  // the page's links lead out of it
   session->page.reset();
-  if (HasChosenReply()) session->page = gWebProcess->pending;
+  if (gWebProcess->pending.IsChosen()) session->page = gWebProcess->pending;
   if (isWaiting) return true;
   if (isLast) {
     session->page.reset();
@@ -217,7 +212,7 @@ bool ServeChosenPage(PageUse use) {
 
 void AnswerLastRequest(std::string_view next) {
   if (HasReply()) return;
-  if (HasChosenReply())
+  if (gWebProcess->pending.IsChosen())
     SendReplyOf(0);
   else
     SendRedirect(next);
@@ -225,7 +220,7 @@ void AnswerLastRequest(std::string_view next) {
 
 void AnswerBesideForm(SessionAction action, saisierec& form) {
   const int32_t result = Perform(action, &form);
-  if (!HasReply() && (result != 0 || HasChosenReply())) SendReplyOf(result);
+  if (!HasReply() && (result != 0 || gWebProcess->pending.IsChosen())) SendReplyOf(result);
 }
 
 }  // namespace zv

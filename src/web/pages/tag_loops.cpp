@@ -11,6 +11,7 @@
 #include "toolbox/core/indexed_strings.h"
 #include "web/handlers/method_urls.h"
 #include "web/pages/tag_values.h"
+#include "web/pages/visitors_method.h"
 
 namespace zv {
 namespace {
@@ -71,8 +72,9 @@ int16_t RepeatWhileMethodAnswers(std::string_view name, const Body& body) {
     parameters.slots[1].longint = step;
     StatementContext context;
     context.parameters = parameters.slots;
+    const VisitorsMethod called;
     RunProjectMethod(method, context);
-    if (!TakeLanguageError().empty()) return kLoopMethodFailedError;
+    if (!called.TakeError().empty()) return kLoopMethodFailedError;
     const OwnedValue& answer = parameters.slots[0];
     if (answer.type != kZvBoolean || !answer.boolean) return 0;
     if (step > 0 && !body()) return 0;

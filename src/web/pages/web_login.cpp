@@ -14,7 +14,7 @@
 #include "toolbox/core/processes.h"
 #include "toolbox/core/settings.h"
 #include "users/access/security_token.h"
-#include "web/pages/tag_values.h"
+#include "web/pages/visitors_method.h"
 #include "web/server/process_pool.h"
 #include "web/server/web_process.h"
 #include "web/server/web_settings.h"
@@ -86,10 +86,11 @@ bool RunDatabaseMethod(int16_t method, MethodParameters& parameters) {
       gDebugLogIsOn,
       method == kConnectionMethod ? "onWebConnectionCall" : "onWebAuthentificationCall",
       gDebugLogIsOn && visit ? visit->GetFullURL() : std::string());
+  const VisitorsMethod called;
   PushDatabaseMethodDescriptor(method);
   RunMethod(LoadCodeToRun(code), context);
   PopCodeDescriptor();
-  return TakeLanguageError().empty();
+  return called.TakeError().empty();
 }
 
 // Methods compare names and passwords by "=", for which such a text stands for those of others.

@@ -31,6 +31,8 @@ struct PendingReply {
   bool hasText = false;
   std::string text, contentType;
   std::string location;  // to go to instead
+
+  bool IsChosen() const { return hasText || !file.empty() || !location.empty(); }
 };
 
 // Of the page that shows a selection.

@@ -1,0 +1,37 @@
+#include "web/pages/visitors_method.h"
+
+#include <algorithm>
+
+#include "data/records/current_record.h"
+#include "data/records/record_host.h"
+#include "data/records/transaction.h"
+#include "web/pages/tag_values.h"
+#include "web/pages/web_session.h"
+
+namespace zv {
+
+VisitorsMethod::VisitorsMethod()
+    : fIsBesideForm(CurrentWebSession() && CurrentWebSession()->hasOpenForm),
+      fWasInTransaction(gRecordHost.Current().inTransaction) {
+  if (fIsBesideForm) return;
+  fEarlier.Note();
+  for (const auto& state : gRecordHost.Current().tables) fPushed.push_back(state->pushed.size());
+}
+
+std::string VisitorsMethod::TakeError() const {
+  std::string error = TakeLanguageError();
+  if (!error.empty()) TakeBack();
+  return error;
+}
+
+void VisitorsMethod::TakeBack() const {
+  const RecordState& records = gRecordHost.Current();
+  if (records.inTransaction && !fWasInTransaction) CancelTransaction();
+  if (fIsBesideForm) return;
+  for (size_t i = 0; i < std::min(fPushed.size(), records.tables.size()); ++i)
+    while (records.tables[i]->pushed.size() > fPushed[i]) DropPushedRecord(*records.tables[i]);
+  for (const auto& state : records.tables) fEarlier.BringBack(state->table);
+  TakeLanguageError();  // of the server, which may refuse these, too
+}
+
+}  // namespace zv
