@@ -1,7 +1,6 @@
 #include "data/records/kept_records.h"
 
 #include <algorithm>
-#include <map>
 #include <set>
 #include <span>
 #include <string>
@@ -38,9 +37,7 @@ PerRequest<std::vector<SavedCopy>> gSavedCopies;
 
 // By table and number.
 PerRequest<std::set<std::pair<int16_t, int32_t>>> gSavedInTransaction;
-
-// Fields of records, by table and number, that were written on the server alone.
-PerRequest<std::map<std::pair<int16_t, int32_t>, FieldBits>> gWrittenInTransaction;
+PerRequest<std::set<std::pair<int16_t, int32_t>>> gWrittenInTransaction;  // on the server alone
 
 // A selection of the server holds it, and is told its lasting number.
 struct FollowedRecord {
@@ -84,27 +81,10 @@ void ForEachWaitingAs(int16_t table, int32_t record, const auto& visit) {
 }
 
 void ReadAnew(TableState& state, int32_t record) {
-  const bool isCurrent = state.record == record && state.buffer;
-  if (isCurrent && !ReadStoredValues(state.table, state)) state.isModified = false;
-  ForEachWaitingAs(state.table, record, [&](CurrentRecord& waiting) {
-    const std::unique_ptr<RecordBuffer> stored = LoadRecordCopy(record, state.table);
-    if (stored) FollowStoredValues(state, waiting, *stored, ~waiting.buffer->changed);
-  });
-}
-
-void TakeBackWritten(TableState& state, int32_t record, const FieldBits& fields) {
-  const std::unique_ptr<RecordBuffer> stored = LoadRecordCopy(record, state.table);
-  if (!stored) return;
-  const TableDefinition definition = GetTable(state.table);
+  std::unique_ptr<RecordBuffer> stored;
   const auto follow = [&](CurrentRecord& one) {
-    FieldBits taken = fields;  // but for those that were changed after that
-    for (int16_t field = 1; one.isModified && field <= definition.FieldCount(); ++field) {
-      TypedValue now, written;
-      GetRecordFieldValue(definition, one.buffer.get(), field, now);
-      GetOldFieldValue(definition, one.buffer.get(), field, written);
-      if (!HaveSameValue(now, written)) taken.reset(static_cast<size_t>(field));
-    }
-    FollowStoredValues(state, one, *stored, taken);
+    if (!stored) stored = LoadRecordCopy(record, state.table);
+    if (stored) FollowStoredValues(state, one, *stored);
   };
   if (state.record == record && state.buffer) follow(state);
   ForEachWaitingAs(state.table, record, follow);
@@ -172,7 +152,10 @@ void BringBackRecords(RecordState& records) {
   for (SetAsideTable& one : tables) {
     const TableState& state = *StateOfTable(records, one.table);
     one.selection = state;  // which the server has now
-    one.record.isModified &= !IsSaved(one);
+    if (IsSaved(one)) {
+      one.record.isModified = false;
+      one.record.buffer->unsaved.reset();
+    }
     GiveNewSerial(*one.record.buffer);
     one.subtableChanges = GetSubtableChangeCounts(*state.forms);
     one.record.changeCount = state.changeCount + 2;  // unloading what is there counts, too
@@ -302,12 +285,11 @@ void NoteRecordSaved(const TableState& state) {
   RecordBuffer& stored = *state.buffer;
   ForEachWaitingAs(state.table, state.record, [&](CurrentRecord& waiting) {
     if (waiting.buffer->serial != stored.serial)
-      FollowStoredValues(*StateOfTable(state.table), waiting, stored, ~waiting.buffer->changed);
+      FollowStoredValues(*StateOfTable(state.table), waiting, stored);
   });
 }
 
-void FollowStoredValues(TableState& state, CurrentRecord& one, RecordBuffer& stored,
-                        const FieldBits& fields) {
+void FollowStoredValues(TableState& state, CurrentRecord& one, RecordBuffer& stored) {
   const TableDefinition definition = GetTable(state.table);
   if (!one.isModified) {
     const std::unique_ptr<RecordBuffer> copy = CopyRecordBuffer(definition, stored);
@@ -318,7 +300,7 @@ void FollowStoredValues(TableState& state, CurrentRecord& one, RecordBuffer& sto
   if (&inHand != &one) std::swap(inHand, one);
   for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
     const auto bit = static_cast<size_t>(field);
-    if (!fields.test(bit)) continue;
+    if (inHand.buffer->unsaved.test(bit)) continue;
     const bool wasChanged = inHand.buffer->changed.test(bit);
     TypedValue value;
     GetRecordFieldValue(definition, &stored, field, value);
@@ -326,12 +308,13 @@ void FollowStoredValues(TableState& state, CurrentRecord& one, RecordBuffer& sto
     if (inHand.buffer->oldValues)
       SetRecordFieldValue(definition, *inHand.buffer->oldValues, field, value);
     inHand.buffer->changed.set(bit, wasChanged);
+    inHand.buffer->unsaved.reset(bit);
   }
   if (&inHand != &one) std::swap(inHand, one);
 }
 
-void NoteWrittenValues(int16_t table, int32_t record, const FieldBits& fields) {
-  if (gRecordHost.Current().inTransaction) (*gWrittenInTransaction)[{table, record}] |= fields;
+void NoteWrittenValues(int16_t table, int32_t record) {
+  if (gRecordHost.Current().inTransaction) gWrittenInTransaction->emplace(table, record);
 }
 
 void FollowKeptRecords() {
@@ -351,22 +334,19 @@ void SettleKeptRecords(TransactionEnd end) {
     one.record = isStored ? LastingNumber(table, one.record) : kNewRecord;
     if (isStored) NoteLostLock(table, one);  // locks aren't renumbered
   });
-  const auto saved = std::exchange(*gSavedInTransaction, {});
+  auto saved = std::exchange(*gSavedInTransaction, {});
   const auto markUnsaved = [&](int16_t table, CurrentRecord& one) {
-    one.isModified |= one.record == kNewRecord || saved.contains({table, one.record});
+    if (one.record == kNewRecord || saved.contains({table, one.record})) CountAsUnsaved(one);
   };
   if (end == TransactionEnd::kFailed) {
     ForEachWaitingRecord(markUnsaved);
     for (const auto& state : gRecordHost.Current().tables)
       if (IsEnteredRecord(*state)) markUnsaved(state->table, *state);
   }
-  for (const auto& [table, record] : saved) {
-    TableState* state = end == TransactionEnd::kCancelled ? StateOfTable(table) : nullptr;
-    if (state) ReadAnew(*state, record);
-  }
-  for (const auto& [written, fields] : std::exchange(*gWrittenInTransaction, {}))
-    if (end == TransactionEnd::kCancelled)
-      TakeBackWritten(*StateOfTable(written.first), written.second, fields);
+  saved.merge(std::exchange(*gWrittenInTransaction, {}));
+  if (end == TransactionEnd::kCancelled)
+    for (const auto& [table, record] : saved)
+      if (TableState* state = StateOfTable(table)) ReadAnew(*state, record);
   for (const FollowedRecord& one : std::exchange(*gFollowedRecords, {}))
     std::ignore = ClearNamedSelection(one.selection);
   for (const auto& state : gRecordHost.Current().tables)

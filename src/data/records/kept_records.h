@@ -47,12 +47,11 @@ class KeptRecords {
 // For those who save the current record: kept copies of it are not to be saved again, and others
 // that wait go on with what is stored by now.
 void NoteRecordSaved(const TableState& state);
-// Of a record that somebody works on: the current one, or one that waits. When it has changes, it
-// takes these fields alone.
-void FollowStoredValues(TableState& state, CurrentRecord& one, RecordBuffer& stored,
-                        const FieldBits& fields);
+// Of a record that somebody works on: the current one, or one that waits. Changes that it hasn't
+// saved stay.
+void FollowStoredValues(TableState& state, CurrentRecord& one, RecordBuffer& stored);
 // That were written without the record. A transaction may take them back.
-void NoteWrittenValues(int16_t table, int32_t record, const FieldBits& fields);
+void NoteWrittenValues(int16_t table, int32_t record);
 
 // For those who end a transaction in which records were saved that have kept copies. New ones get
 // their lasting numbers; what isn't stored in the end counts as never saved.

@@ -10,7 +10,6 @@
 #include "data/records/record_request.h"
 #include "data/records/record_save.h"
 #include "data/records/record_stream.h"
-#include "data/records/related_records.h"
 #include "data/structure/tables.h"
 #include "toolbox/core/run_state.h"
 

@@ -194,6 +194,7 @@ void RaiseSubrecordCounts(TableDefinition definition, int16_t field) {
 // The record that contains the subrecords has changed with them.
 void NoteSubrecordsChanged(TableDefinition definition, RecordBuffer& buffer, int16_t field) {
   buffer.changed.set(static_cast<size_t>(field));
+  buffer.unsaved.set(static_cast<size_t>(field));
   RaiseSubrecordCounts(definition, field);
 }
 
@@ -215,6 +216,7 @@ std::unique_ptr<RecordBuffer> NewRecordBuffer(TableDefinition definition) {
   buffer->serial = NextRecordBufferSerial();
   buffer->isNew = true;
   buffer->changed.set();
+  buffer->unsaved.set();
   buffer->changedForForms.set(0);
   ExtendSlots(definition, *buffer, definition.FieldCount());
   return buffer;
@@ -297,8 +299,7 @@ void SetRecordFieldValue(TableDefinition definition, RecordBuffer& buffer, int16
   FieldSlot& slot = SlotOfField(definition, buffer, field);
   WriteSlot(buffer, slot, value);
   ++slot.changeCount;
-  buffer.changed.set(static_cast<size_t>(field));
-  buffer.changedForForms.set(static_cast<size_t>(field));
+  MarkFieldChanged(buffer, field);
 }
 
 bool IsRecordBufferModified(const RecordBuffer& buffer) {
@@ -332,9 +333,17 @@ uint32_t SerialOfStoredValues(const RecordBuffer* buffer) {
   return buffer && buffer->oldValues ? buffer->oldValues->serial : 0;
 }
 
+void MarkFieldChanged(RecordBuffer& buffer, int16_t field) {
+  const auto bit = static_cast<size_t>(field);
+  buffer.changed.set(bit);
+  buffer.unsaved.set(bit);
+  buffer.changedForForms.set(bit);
+}
+
 void MarkAllFieldsChanged(RecordBuffer& buffer) {
   buffer.isNew = true;
   buffer.changed.set();
+  buffer.unsaved.set();
   buffer.changedForForms.set();
   for (FieldSlot& slot : buffer.slots) {
     if (!slot.subrecords) continue;
@@ -427,6 +436,7 @@ std::unique_ptr<RecordBuffer> CopyRecordBuffer(TableDefinition definition,
   copy->isNew = buffer.isNew;
   copy->reservedNumber = buffer.reservedNumber;
   copy->changed = buffer.changed;
+  copy->unsaved = buffer.unsaved;
   copy->changedForForms = buffer.changedForForms;
   copy->data = buffer.data;
   copy->slots.resize(buffer.slots.size());

@@ -54,6 +54,7 @@ struct RecordBuffer {
   int32_t reservedNumber = 0;  // the server keeps it for this new record
 
   FieldBits changed;             // since the record was read
+  FieldBits unsaved;             // since it was read or saved
   FieldBits changedForForms;     // since a form reacted to changes; see ClearFormChangeBits
   std::vector<FieldSlot> slots;  // field n has slot n - 1; fields that were added later have none
   std::vector<char> data;        // numbers and alphas, as they travel
@@ -96,6 +97,7 @@ bool IsRecordBufferModified(const RecordBuffer& buffer);
 uint32_t CountFieldChanges(const RecordBuffer& buffer);
 uint32_t CountSlotChanges(const FieldSlot& slot);           // of one field alone
 uint32_t SerialOfStoredValues(const RecordBuffer* buffer);  // 0: it has none beside its own
+void MarkFieldChanged(RecordBuffer& buffer, int16_t field);
 void MarkAllFieldsChanged(RecordBuffer& buffer);
 void ClearFormChangeBits(RecordBuffer& buffer);
 void ClearNewRecordMarks(RecordBuffer& buffer);  // of a subrecord that has been entered

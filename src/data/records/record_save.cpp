@@ -23,6 +23,7 @@ namespace {
 
 void MarkAsSaved(RecordBuffer& buffer) {
   buffer.isNew = false;
+  buffer.unsaved.reset();
   for (FieldSlot& slot : buffer.slots) {
     if (!slot.subrecords) continue;
     slot.subrecords->deleted.clear();
@@ -208,6 +209,11 @@ bool ReadStoredValues(int16_t table, CurrentRecord& changed) {
   std::unique_ptr<RecordBuffer> stored = LoadRecordCopy(changed.record, table);
   if (stored) TakeStoredValues(table, std::move(*stored), changed);
   return stored != nullptr;
+}
+
+void CountAsUnsaved(CurrentRecord& saved) {
+  saved.isModified = true;
+  if (saved.buffer) saved.buffer->unsaved |= saved.buffer->changed;
 }
 
 bool SaveCurrentRecord(int16_t table) {

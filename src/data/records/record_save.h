@@ -37,6 +37,8 @@ void TakeStoredValues(TableDefinition definition, RecordBuffer stored, RecordBuf
 void TakeStoredValues(int16_t table, RecordBuffer stored, CurrentRecord& changed);
 // As they are by now. False: they can't be read, see LastError, and the record keeps its own ones.
 [[nodiscard]] bool ReadStoredValues(int16_t table, CurrentRecord& changed);
+// For those whose transaction has failed: what it has stored is to be saved again.
+void CountAsUnsaved(CurrentRecord& saved);
 
 // A new record becomes the selection.
 [[nodiscard]] bool SaveRecordAndSelect(int16_t table);

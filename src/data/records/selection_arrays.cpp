@@ -253,8 +253,9 @@ void ACVCritArray::FollowWrittenValues(TableState& state) const {
     if (!one.isLoaded || !one.buffer || one.record < 0) return true;
     const std::unique_ptr<RecordBuffer> written = LoadRecordCopy(one.record, fTable);
     if (written) {
-      FollowStoredValues(state, one, *written, fields);
-      NoteWrittenValues(fTable, one.record, fields);
+      one.buffer->unsaved &= ~fields;
+      FollowStoredValues(state, one, *written);
+      NoteWrittenValues(fTable, one.record);
       return true;
     }
     failed = one.record;

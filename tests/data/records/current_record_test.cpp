@@ -1,6 +1,7 @@
 #include "data/records/current_record.h"
 
 #include <fstream>
+#include <optional>
 #include <tuple>
 
 #include "data/records/auto_relations.h"
@@ -525,6 +526,37 @@ TEST_F(CurrentRecordTest, AChangedRecordThatWaitsTakesTheOtherFieldsThatAreStore
   LoadRecord(0, kFirms);
   EXPECT_EQ(Text(kFirms, 2), "typed");
   EXPECT_EQ(Text(kFirms, 1), "9");
+}
+
+// What it has saved before is no change of its own any more, unless that is taken back by a
+// transaction that fails.
+TEST_F(CurrentRecordTest, APushedRecordKeepsOnlyTheChangesThatItHasntSaved) {
+  enum Way { kSaved, kSavedNew, kSavedBesideAForm, kFailed };
+  for (const Way way : {kSaved, kSavedNew, kSavedBesideAForm, kFailed}) {
+    LoadRecord(way == kSavedNew ? kNewRecord : 0, kFirms);
+    SetLongint(kFirms, 1, 20 + way);
+    SetAlpha(kFirms, 2, "first");
+    EXPECT_TRUE(way != kFailed || StartTransaction());
+    {
+      std::optional<KeptRecords> form;
+      if (way == kSavedBesideAForm) form.emplace();
+      EXPECT_TRUE(SaveRecordAndSelect(kFirms));
+      if (form) LoadRecord(1, kFirms);
+    }
+    const int32_t record = State(kFirms).record;
+    SetLongint(kFirms, 1, 30 + way);
+    ASSERT_TRUE(PushCurrentRecord(kFirms));
+    gRecordHost.Current().transactionFails = way == kFailed;
+    EXPECT_EQ(ValidateTransaction(), way != kFailed);
+    LoadRecord(record, kFirms);
+    SetAlpha(kFirms, 2, "second");
+    EXPECT_TRUE(UpdateRecord(kFirms));
+    PopCurrentRecord(kFirms);
+    EXPECT_TRUE(UpdateRecord(kFirms));
+    LoadRecord(record, kFirms);
+    EXPECT_EQ(Text(kFirms, 1), std::to_string(30 + way));
+    EXPECT_EQ(Text(kFirms, 2), way == kFailed ? "first" : "second") << way;
+  }
 }
 
 TEST_F(CurrentRecordTest, CopiesLeaveTheCurrentRecordAndItsLockAlone) {

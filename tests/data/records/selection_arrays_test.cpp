@@ -186,16 +186,19 @@ TEST_F(SelectionArraysTest, ACancelledTransactionTakesBackWhatWasWritten) {
 TEST_F(SelectionArraysTest, ACancelledTransactionLeavesWhatWasSetAfterwards) {
   for (const bool isChangedBefore : {false, true}) {
     LoadRecord(0, kFirms);
+    const std::string text = Text(kFirms, 5);
     if (isChangedBefore) SetLongint(kFirms, 1, 4);
     ASSERT_TRUE(StartTransaction());
     ACVCritArray firms(kFirms);
     firms.AddValueEntry(Numbers({21, 22, 23}), 0, 1);
+    firms.AddValueEntry(Texts({"one", "two", "three"}), 0, 5);
     EXPECT_TRUE(firms.ArraysToSelection(true));
     SetLongint(kFirms, 1, 50);
     CancelTransaction();
     EXPECT_TRUE(UpdateRecord(kFirms));
     LoadRecord(0, kFirms);
     EXPECT_EQ(Text(kFirms, 1), "50");
+    EXPECT_EQ(Text(kFirms, 5), text);
   }
 }
 

@@ -54,16 +54,20 @@ TEST_F(TransactionTest, NothingStaysWhenItIsCancelled) {
 }
 
 TEST_F(TransactionTest, CancelledValuesAreNotSavedLater) {
-  ASSERT_TRUE(StartTransaction());
-  LoadRecord(0, kFirms);
-  SetAlpha(kFirms, 2, "Lima");
-  EXPECT_TRUE(UpdateRecord(kFirms));
-  CancelTransaction();
-  EXPECT_EQ(Text(kFirms, 2), "Rio");
-  SetLongint(kFirms, 1, 11);
-  EXPECT_TRUE(UpdateRecord(kFirms));
-  LoadRecord(0, kFirms);
-  EXPECT_EQ(Text(kFirms, 2), "Rio");
+  for (const bool isChangedBefore : {false, true}) {
+    ASSERT_TRUE(StartTransaction());
+    LoadRecord(0, kFirms);
+    SetAlpha(kFirms, 2, "Lima");
+    EXPECT_TRUE(UpdateRecord(kFirms));
+    if (isChangedBefore) SetLongint(kFirms, 1, 12);
+    CancelTransaction();
+    EXPECT_EQ(Text(kFirms, 2), "Rio");
+    if (!isChangedBefore) SetLongint(kFirms, 1, 11);
+    EXPECT_TRUE(UpdateRecord(kFirms));
+    LoadRecord(0, kFirms);
+    EXPECT_EQ(Text(kFirms, 2), "Rio");
+    EXPECT_EQ(Text(kFirms, 1), isChangedBefore ? "12" : "11");
+  }
 }
 
 TEST_F(TransactionTest, PushedRecordsOutliveIt) {

@@ -34,7 +34,7 @@ bool EntryRecord::ValidateOwnTransaction(const std::vector<TableState*>& saved) 
   if (isStored) return true;
   const TableState& own = *StateOfTable(fEntry.tableNumber);
   FailRecord(kRecordNotSaved, DatabaseErrorValue(), own.table, own.record);
-  for (TableState* state : saved) state->isModified = true;
+  for (TableState* state : saved) CountAsUnsaved(*state);
   return false;
 }
 

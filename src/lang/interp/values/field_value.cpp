@@ -29,11 +29,6 @@ void ReadNumber(const TypedValue& number, uint8_t wanted, TypedValue& value) {
   ConvertValue(source, value, BooleanNumbers::kKeptApart);
 }
 
-void MarkChanged(const RecordField& place) {
-  place.buffer->changed.set(static_cast<size_t>(place.field));
-  place.buffer->changedForForms.set(static_cast<size_t>(place.field));
-}
-
 VariableEntry* FindDelimiter(PView name) {
   VZvVariables* variables = GetVariablesOfScope(kProcessScope);
   return variables ? variables->FindVariableEntry(name) : nullptr;
@@ -148,7 +143,7 @@ void AssignFieldReference(const ZvFieldReference& reference, const TypedValue& v
   if (!place) return;
   BeginRecordChange(place.definition);
   const uint8_t type = place.definition.Field(place.field).type;
-  if (!CanBecomeFieldValue(value.type, type)) return MarkChanged(place);
+  if (!CanBecomeFieldValue(value.type, type)) return MarkFieldChanged(*place.buffer, place.field);
 
   OwnedValue converted;
   converted.type = GetValueTypeOfField(type);
