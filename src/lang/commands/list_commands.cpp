@@ -11,6 +11,7 @@
 #include "lang/interp/run/target_args.h"
 #include "lang/tokens/token_stream.h"
 #include "lang/values/array_value.h"
+#include "lang/values/value_kinds.h"
 #include "net/protocol/resource_types.h"
 #include "resources/lang/list_commands.h"
 #include "toolbox/core/structure_calls.h"
@@ -363,10 +364,6 @@ void SaveList(CommandParams& params) {
     StoreNamedList(*list, GetValueText80(ArgValue(params, 2)), -kListHeldError);
 }
 
-bool IsNumber(const TypedValue& value) {
-  return value.type == kZvLongint || value.type == kZvReal || value.type == kZvInteger;
-}
-
 void FillList(const CommandParams& params, HList& list) {
   const OwnedValue texts = GetArgumentValue(params, 1);
   const std::vector<int32_t> references = NumbersOfArray(params, 3);
@@ -384,7 +381,7 @@ void ArrayToList(CommandParams& params) {
   SetOK(false);
   // Else a list would lose what it has, for everybody.
   if (!IsArrayType(GetArgumentValue(params, 1).type)) return RaiseError(params, kNoArrayError);
-  if (IsNumber(ArgValue(params, 2))) {
+  if (IsPureNumber(ArgValue(params, 2).type)) {
     HList* list = ListOfNumber(ArgLongint(params, 2));
     if (list) FillList(params, *list);
     return SetOK(list != nullptr);
@@ -400,7 +397,7 @@ void ArrayToList(CommandParams& params) {
 void ListToArray(CommandParams& params) {
   std::unique_ptr<HList> named;
   HList* list = nullptr;
-  if (IsNumber(ArgValue(params, 1))) {
+  if (IsPureNumber(ArgValue(params, 1).type)) {
     list = ListOfNumber(ArgLongint(params, 1));
   } else {
     LoadNamedList(GetValueText80(ArgValue(params, 1)), named);

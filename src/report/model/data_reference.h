@@ -63,10 +63,6 @@ class CQR_Data_Ref {
   bool fIsRefused = false;  // what a document must not ask for
 };
 
-constexpr bool IsNumberType(uint8_t valueType) {
-  return valueType == kZvReal || valueType == kZvInteger || valueType == kZvLongint ||
-         valueType == kZvInteger64;
-}
 constexpr bool IsPictureType(uint8_t valueType) { return valueType == kZvPicture; }
 
 }  // namespace zv

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "chart/building/record_charts.h"
+#include "lang/values/value_kinds.h"
 #include "report/run/column_fit.h"
 #include "report/run/report_rows.h"
 #include "report/run/report_values.h"
@@ -91,7 +92,7 @@ struct Name {
   Name(const TypedValue& value, PView format) : text(ReportValueText(value, format)) {
     if (value.type == kZvDate)
       order = (value.date.year * 12. + value.date.month) * 31 + value.date.day;
-    else if (IsNumberType(value.type))
+    else if (IsPureNumber(value.type))
       order = ValueToReal(value);
   }
   bool operator<(const Name& other) const {

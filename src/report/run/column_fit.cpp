@@ -5,6 +5,7 @@
 
 #include "data/records/table_state.h"
 #include "lang/interp/process/runtime_error.h"
+#include "lang/values/value_kinds.h"
 #include "report/outputs/report_text.h"
 #include "report/run/report_rows.h"
 #include "report/run/report_values.h"
@@ -89,8 +90,6 @@ double NumberOf(const TypedValue& value) {
   return value.type == kZvTime ? value.time : ValueToReal(value);
 }
 
-bool IsCounted(uint8_t type) { return IsNumberType(type) || type == kZvTime; }
-
 // Whether a number may have a longer text than those before it, in whatever format.
 class LongestNumbers {
  public:
@@ -127,7 +126,7 @@ void QRSamples::Read(const CQR_Document& report) {
   ReadFirst(*state, missing);
   std::erase_if(missing, [this](const QRSource& source) {
     const std::vector<OwnedValue>& values = fSamples[source].values;
-    return values.empty() || !IsCounted(values.front().type);
+    return values.empty() || !IsAnyNumber(values.front().type);
   });
   const auto isField = [](const QRSource& source) {
     return source->GetKind() == CQR_Data_Ref::kField;
@@ -157,7 +156,7 @@ void QRSamples::ReadNumbers(TableState& state, const std::vector<QRSource>& sour
   while (rows.Next() && GoOn(rows)) {
     for (size_t i = 0; i < sources.size(); ++i) {
       const TypedValue& value = rows.Value(i);
-      if (!IsCounted(value.type)) continue;
+      if (!IsAnyNumber(value.type)) continue;
       QRSample& sample = fSamples[sources[i]];
       if (longest[i].Add(value)) sample.values.push_back(OwnedValue::CopyOf(value));
       (NumberOf(value) < 0 ? sample.losses : sample.gains).Add(value);
@@ -179,8 +178,7 @@ std::vector<QRColumnFit> FitColumns(const CQR_Document& report, QRSamples& sampl
     const QRSample& sample = samples.Of(column.source);
     uint8_t type = column.source ? column.source->GetValueType() : uint8_t{kZvUndefined};
     if (type == kZvUndefined && !sample.values.empty()) type = sample.values.front().type;
-    QRColumnFit& fit =
-        fits.emplace_back(QRColumnFit{.isNumber = IsNumberType(type) || type == kZvTime});
+    QRColumnFit& fit = fits.emplace_back(QRColumnFit{.isNumber = IsAnyNumber(type)});
     if (column.isHidden) continue;
     fit.width = column.width > 0
                     ? column.width

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "forms/model/runtime/value_text.h"
+#include "lang/values/value_kinds.h"
 #include "platform/base/numbers.h"
 #include "resources/report/reports.h"
 #include "toolbox/core/calendar.h"
@@ -12,8 +13,6 @@
 
 namespace zv {
 namespace {
-
-bool HasNumber(uint8_t type) { return IsNumberType(type) || type == kZvTime; }
 
 long double NumberOf(const TypedValue& value) {
   switch (value.type) {
@@ -42,7 +41,7 @@ void QRStatisticsOf::Add(const TypedValue& value) {
   ++fCount;
   fType = value.type;
   const bool isDay = fType == kZvDate && IsDateSet(value.date);  // what is missing isn't the first
-  if (!HasNumber(fType) && !isDay) return;
+  if (!IsAnyNumber(fType) && !isDay) return;
   const long double number = NumberOf(value);
   fLeast = fNumbers == 0 ? number : std::min(fLeast, number);
   fGreatest = fNumbers == 0 ? number : std::max(fGreatest, number);
@@ -79,10 +78,10 @@ OwnedValue QRStatisticsOf::Get(QRStatistic statistic) const {
     count.longint = fCount;
     return count;
   }
-  const bool hasOrder = HasNumber(fType) || (fType == kZvDate && fCount > 0);
+  const bool hasOrder = IsAnyNumber(fType) || (fType == kZvDate && fCount > 0);
   if (hasOrder && statistic == kQRMinimum) return Result(fLeast);
   if (hasOrder && statistic == kQRMaximum) return Result(fGreatest);
-  if (!HasNumber(fType)) return {};
+  if (!IsAnyNumber(fType)) return {};
   switch (statistic) {
     case kQRSum: return Result(fSum);
     case kQRAverage: return Result(fCount > 0 ? fSum / fCount : 0);

@@ -12,6 +12,7 @@
 #include "lang/tokens/token_check.h"
 #include "lang/values/array_type.h"
 #include "lang/values/array_value.h"
+#include "lang/values/value_kinds.h"
 #include "net/link/language_host.h"
 #include "net/link/process_status.h"
 #include "toolbox/core/int64.h"
@@ -73,10 +74,7 @@ class SeriesFormula {
     const OwnedValue value = fFormula->Evaluate({.table = fTable});
     if (PendingRuntimeError()) return false;
     const bool isDate = value.type == kZvDate;
-    const bool isNumber = value.type == kZvReal || value.type == kZvInteger ||
-                          value.type == kZvLongint || value.type == kZvTime ||
-                          value.type == kZvInteger64;
-    if (!isDate && !isNumber) return false;
+    if (!isDate && !IsAnyNumber(value.type)) return false;
     if (index == 0) values = ChartValueList(isDate ? kDateValues : kRealValues, count);
     if (isDate != values.HasDates()) return false;
     isDate ? values.Set(index, value.date) : values.Set(index, ValueToReal(value));

@@ -8,10 +8,7 @@
 
 namespace zv {
 
-inline bool IsNumber(const TypedValue& value) {
-  return value.type == kZvReal || value.type == kZvInteger || value.type == kZvLongint ||
-         value.type == kZvInteger64;
-}
+inline bool IsNumber(const TypedValue& value) { return IsPureNumber(value.type); }
 
 inline std::string MarksOfCutNumber(int room, int widthOfMark) {
   return std::string(static_cast<size_t>(std::max(room / std::max(widthOfMark, 1), 1)), '<');

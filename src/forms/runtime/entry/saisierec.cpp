@@ -14,6 +14,7 @@
 #include "forms/runtime/entry/navigator.h"
 #include "forms/runtime/entry/object_drag.h"
 #include "forms/runtime/entry/standard_actions.h"
+#include "lang/values/value_kinds.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/dialogs.h"
 #include "shell/printing/print_job.h"
@@ -28,8 +29,7 @@ namespace {
 bool HoldsNumber(VFormObject& object) {
   TypedValue value;
   object.GetValue(value);
-  return value.type == kZvReal || value.type == kZvInteger || value.type == kZvLongint ||
-         value.type == kZvInteger64;
+  return IsPureNumber(value.type);
 }
 
 // The object's own list goes before that of its field.
