@@ -1,6 +1,6 @@
 #pragma once
 
-// Files that clients get copies of. Among them are the plug-ins that the text of the database names.
+// Files that clients get copies of. Among them are plug-ins, as the text of the database names them.
 
 #include <cstdint>
 

@@ -1171,6 +1171,48 @@ default bDone "Done" at 90,100 70x20 action=accept
   EXPECT_TRUE(Has(another, R"((1, "Brazil"))"));
 }
 
+// The row leads to its country, and the firm around it to another one.
+TEST_F(RecordButtonsTest, OfANewRecordEnterWhatItsRowsLeadTo) {
+  std::string database = kCountries;
+  database.replace(database.find("-> 4.1"), 6, "-> 3.1");
+  database += "form 2 \"List\" output from rows.form\n";
+  Files files = kCountryFiles;
+  files.emplace_back("show.txt", "Add record([Firms])\n");
+  files.emplace_back("firm.form", R"(form "Entry"
+field Name at 10,10 200x22
+field Country at 10,40 60x22
+subform People at 10,70 300x70 table=People list="List" detail="Entry"
+default bOK "OK" at 90,150 70x20 action=accept
+button bRow "Row" at 170,150 70x20 action=33
+)");
+  files.emplace_back("person.form", "form \"Entry\"\nfield ID at 10,10 60x22\n");
+  files.emplace_back("rows.form", R"(form "List"
+markers header 0 detail 20 break 20 footer 30
+field Town at 6,2 60x16
+field [Countries]Name at 76,2 100x16
+field Seen at 186,2 100x16
+)");
+  const std::string dump = Work(Run("Show") + R"(
+    wait obj "bRow"
+    click obj "Country"
+    type "2"
+    click obj "bRow"
+    idle
+    type "1"
+    key tab
+    type "Chile"
+    key tab
+    type "Hello"
+    png row.png
+    click obj "bOK"
+    gone obj "bOK"
+  )",
+                                files, database.c_str());
+  EXPECT_TRUE(Has(dump, R"(1, "Hello"))"));
+  EXPECT_TRUE(Has(dump, R"((1, "Chile"))"));
+  EXPECT_TRUE(Has(dump, R"((2, "Spain"))"));
+}
+
 // The row goes on with the key that nobody knows, to be typed over.
 TEST_F(RecordButtonsTest, OfALinkedRecordGiveTheRowItsKeyBack) {
   const std::string dump = Work(R"(

@@ -33,16 +33,16 @@ bool IsRelatedTo(TableDefinition table, TableDefinition from) {
   return std::ranges::count(related.fields, table->number, &TableField::table) > 0;
 }
 
-// The new record of the form doesn't lead to it yet. It is still there from the one before, and
-// others relate to it.
+// The new record of the form, or of the row, doesn't lead to it yet. It is still there from the one
+// before, and others relate to it.
 bool IsLeftOver(const TableState& related, TableDefinition form) {
   const TableState* state = form ? StateOfTable(form->number) : nullptr;
-  return state && state->record == kNewRecord && related.record >= 0 &&
+  return state && state->record == kNewRecord && related.record >= 0 && !related.isModified &&
          IsRelatedTo(GetTable(related.table), form) &&
          !IsReachedFromForms(form->number, related.table);
 }
 
-bool IsRecordLocked(EntryHost& host, TableDefinition table) {
+bool IsRecordLocked(EntryHost& host, TableDefinition table, TableDefinition shownWith) {
   const TableState* state = StateOfTable(table->number);
   if (state && state->isReadOnly && state->withoutLock) return true;  // nobody would store it
   const StructurePrefs* prefs = GetStructurePrefs();
@@ -53,7 +53,8 @@ bool IsRecordLocked(EntryHost& host, TableDefinition table) {
   const bool isNew = state->record == kNewRecord;
   const bool mayStore =
       MayAccessRecords(table->number, isNew ? RecordAccess::kCreate : RecordAccess::kModify);
-  return state->lockedByOther || (!mayStore && IsRelatedTo(table, own)) || IsLeftOver(*state, own);
+  return state->lockedByOther || (!mayStore && IsRelatedTo(table, own)) ||
+         IsLeftOver(*state, shownWith);
 }
 
 }  // namespace
@@ -79,7 +80,7 @@ bool VFormObject_Value::IsFieldEnterable() {
            field.type != kSubtableField && field.type != kBlobField;
   // Without a record nobody would keep what is typed.
   if (!info.buffer || !host->MayModify() || !(field.attributes & kFieldEnterable) ||
-      IsRecordLocked(*host, info.definition))
+      IsRecordLocked(*host, info.definition, GetContext().GetTable()))
     return false;
   // Some fields can only be filled in while the record is new.
   const bool mayChange = field.attributes & kFieldModifiable ||
