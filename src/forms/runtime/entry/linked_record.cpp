@@ -1,6 +1,5 @@
 #include "forms/runtime/entry/linked_record.h"
 
-#include <algorithm>
 #include <tuple>
 #include <vector>
 
@@ -11,7 +10,6 @@
 #include "data/records/entered_record.h"
 #include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
-#include "data/records/record_save.h"
 #include "data/records/related_records.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/entry_loop.h"
@@ -81,14 +79,11 @@ TableSet TablesThatStay(TableDefinition form, int16_t related) {
   follow.Add(related);
   MarkRelatedTables(follow, GetTable(related));
   MarkRelatedTables(stay, form);
-  const std::vector<TableState*> shown = ListRelatedRecords(form ? form->number : int16_t{0});
   for (int16_t table = 1; table <= CountTables(); ++table) {
     TableState* state = follow.Has(table) ? StateOfTable(table) : nullptr;
     if (!state) continue;
     stay.Remove(table);
-    const bool isOpen = gRecordHost.Current().readOnlyTables.Has(table) ||
-                        (form && form->number == table) || std::ranges::count(shown, state) > 0;
-    if (isOpen) continue;
+    if (IsReachedFromForms(form ? form->number : int16_t{0}, table)) continue;
     KeepChangedRecord(*state);
     UnloadCurrentRecord(table);
   }
