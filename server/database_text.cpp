@@ -164,9 +164,10 @@ class Parser {
       ReadStatement();
       fScanner.Take(Token::kEnd, "the end of the line");
     }
-    if (fStoredRows || !fDatabase.stored.empty())
+    const bool isNamed = !fDatabase.name.empty();  // older dumps are, and don't count their rows
+    if (fStoredRows || (!isNamed && !fDatabase.stored.empty()))
       ExpectAllStoredRows();
-    else if (fDatabase.name.empty())
+    else if (!isNamed)
       fScanner.Fail("the database has no name");
     MarkRelationTargets();
     return std::move(fDatabase);

@@ -141,6 +141,8 @@ Store::Store(const std::string& path, Mode mode)
     OpenToWrite(path, mode == kCreate);
 }
 
+Store::~Store() = default;
+
 // A server that was cut off leaves its last changes beside the file. To read those, SQLite makes
 // another file there.
 void Store::OpenToRead(const std::string& path) {

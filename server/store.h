@@ -76,6 +76,7 @@ class Store {
   // Refuses files of other programs and those that another server has open. kRead changes nothing,
   // and needs no right to.
   Store(const std::string& path, Mode mode);
+  ~Store();
   Store(const Store&) = delete;
   Store& operator=(const Store&) = delete;
 

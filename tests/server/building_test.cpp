@@ -936,6 +936,9 @@ TEST(Building, RefusesADumpThatIsCutOff) {
   }
   const size_t line = text.find('\n') + 1;
   EXPECT_THROW(BuildDatabase(Write("cut.zvt", text.substr(line)), {}, copy), TextFault);
+  const std::string older = "database \"Old\"\n" + text.substr(0, text.rfind("rows "));
+  BuildDatabase(Write("older.zvt", older), {}, copy);
+  EXPECT_TRUE(text == DumpStoredRows(copy));
 }
 
 TEST(Dumping, NamesTheChoicesOfFields) {
