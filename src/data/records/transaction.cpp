@@ -34,7 +34,7 @@ void EndTransaction(RecordState& records) {
     const bool isForRecord = SelectedForRecords().Has(state->table);
     if (state->transactionRecordCount > 0) SetSelectionSize(state->table, 0);
     if (isForRecord) SelectedForRecords().Add(state->table);
-    state->userSet->SetTransactionRecords({});
+    state->userSet->ForgetTransactionRecords();
     state->transactionRecordCount = 0;
   }
   records.transactionSets.clear();
@@ -94,7 +94,7 @@ bool StartTransaction(bool exclusive) {
   records.transactionFails = false;
   *gChangesAtStart = *gChanges;
   for (const auto& state : records.tables) {
-    state->userSet->SetTransactionRecords({});
+    state->userSet->ForgetTransactionRecords();
     state->transactionRecordCount = 0;
   }
   return true;

@@ -47,6 +47,11 @@ class VUserSet final : public VObject, public IRefCountable {
     fTransactionRecords = std::move(records);
     ++fChangeCount;
   }
+  // With their transaction. For lists that is no change of what is highlighted.
+  void ForgetTransactionRecords() {
+    fTransactionRecords = {};
+    fCachedAt = fChangeCount - 1;
+  }
   Bits TakeBits() {  // leaves no records, but those of the transaction
     ++fChangeCount;
     return std::exchange(fRecords, {});

@@ -2,6 +2,7 @@
 
 #include "data/records/entered_record.h"
 #include "data/records/record_save.h"
+#include "data/records/user_set.h"
 #include "tests/data/records/records_fixture.h"
 
 namespace zv {
@@ -51,6 +52,18 @@ TEST_F(TransactionTest, NothingStaysWhenItIsCancelled) {
   EXPECT_EQ(State(kFirms).selectionCount, 0);
   EXPECT_EQ(CountFirms(), 3);
   EXPECT_EQ(Text(kFirms, 2), "Rio");
+}
+
+// Lists would keep highlighted what they show no longer.
+TEST_F(TransactionTest, ChangesNothingThatIsHighlighted) {
+  VUserSet& highlighted = *State(kFirms).userSet;
+  highlighted.Clear();
+  EXPECT_TRUE(highlighted.Add(1));
+  const int32_t changes = highlighted.ChangeCount();
+  ASSERT_TRUE(StartTransaction());
+  EXPECT_TRUE(ValidateTransaction());
+  EXPECT_EQ(highlighted.ChangeCount(), changes);
+  EXPECT_EQ(highlighted.Count(), 1);
 }
 
 TEST_F(TransactionTest, CancelledValuesAreNotSavedLater) {
