@@ -286,7 +286,9 @@ Result DeleteSelection(Call& call) {
 Result SendNumbers(Call& call) {
   const SelectionBlock block = ReadSelectionBlock(call);
   if (!call.server.schema.HasTable(block.table)) return kOutOfRange;
-  const NamedSelection* named = SelectionsFor(call, block.name).Find(block.name);
+  // Without a name the current one is meant, also when one is kept under no name.
+  const NamedSelection* named =
+      block.name.empty() ? nullptr : SelectionsFor(call, block.name).Find(block.name);
   SessionRecords records(call.session);
   for (const int32_t record : named ? records.Living(named->table, RecordsOf(call, *named))
                               : block.name.empty() ? records.Selected(block.table)

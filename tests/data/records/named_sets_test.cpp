@@ -267,6 +267,11 @@ TEST_F(NamedSelectionsTest, KeepTheirOrderAndTheCurrentRecord) {
   EXPECT_EQ(State(kFirms).record, 0);
   EXPECT_EQ(Numbers(), (std::vector<int32_t>{2, 0, 1}));
 
+  // Who has left the name empty doesn't change what the current one is.
+  EXPECT_EQ(CopyNamedSelection({}, kFirms), 0);
+  Select({1});
+  EXPECT_EQ(Numbers(), (std::vector<int32_t>{1}));
+
   EXPECT_EQ(CutNamedSelection("Other", kFirms), 0);
   EXPECT_EQ(State(kFirms).selectionCount, 0);
   EXPECT_EQ(ClearNamedSelection("Other"), 0);
