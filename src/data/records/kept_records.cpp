@@ -80,6 +80,18 @@ void ForEachWaitingAs(int16_t table, int32_t record, const auto& visit) {
   });
 }
 
+// Unless somebody works on them.
+void TakeSubrecords(TableDefinition definition, RecordBuffer& buffer, int16_t field,
+                    const RecordBuffer& stored) {
+  const Subrecords* own = GetSubrecordOfField(definition, &buffer, field);
+  const auto isModified = [](const auto& one) { return IsRecordBufferModified(*one); };
+  if (!own || own->current || std::ranges::any_of(own->all, isModified)) return;
+  const std::unique_ptr<RecordBuffer> copy = CopyRecordBuffer(definition, stored);
+  if (!copy) return;
+  SlotOfField(definition, buffer, field).subrecords =
+      std::move(SlotOfField(definition, *copy, field).subrecords);
+}
+
 void ReadAnew(TableState& state, int32_t record) {
   std::unique_ptr<RecordBuffer> stored;
   const auto follow = [&](CurrentRecord& one) {
@@ -301,6 +313,10 @@ void FollowStoredValues(TableState& state, CurrentRecord& one, RecordBuffer& sto
   for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
     const auto bit = static_cast<size_t>(field);
     if (inHand.buffer->unsaved.test(bit)) continue;
+    if (definition.Field(field).IsSubtable()) {
+      TakeSubrecords(definition, *inHand.buffer, field, stored);
+      continue;
+    }
     const bool wasChanged = inHand.buffer->changed.test(bit);
     TypedValue value;
     GetRecordFieldValue(definition, &stored, field, value);

@@ -559,6 +559,27 @@ TEST_F(CurrentRecordTest, APushedRecordKeepsOnlyTheChangesThatItHasntSaved) {
   }
 }
 
+TEST_F(CurrentRecordTest, APushedRecordTakesTheSubrecordsThatAreStoredMeanwhile) {
+  constexpr int16_t kPhones = 4;
+  const TableDefinition people = GetTable(kPeople);
+  const auto count = [&] {
+    return GetSubrecordOfField(people, State(kPeople).buffer.get(), kPhones)->all.size();
+  };
+  LoadRecord(0, kPeople);
+  const size_t before = count();
+  SetAlpha(kPeople, 3, "typed");
+  ASSERT_TRUE(PushCurrentRecord(kPeople));
+  LoadRecord(0, kPeople);
+  AppendSubrecord(people, *State(kPeople).buffer, kPhones,
+                  NewRecordBuffer(people.Subtable(kPhones)));
+  EXPECT_TRUE(UpdateRecord(kPeople));
+  PopCurrentRecord(kPeople);
+  EXPECT_TRUE(UpdateRecord(kPeople));
+  LoadRecord(0, kPeople);
+  EXPECT_EQ(Text(kPeople, 3), "typed");
+  EXPECT_EQ(count(), before + 1);
+}
+
 TEST_F(CurrentRecordTest, CopiesLeaveTheCurrentRecordAndItsLockAlone) {
   LoadRecord(0, kFirms);
   const std::unique_ptr<RecordBuffer> copy = LoadRecordCopy(2, kFirms);
