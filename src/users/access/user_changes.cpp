@@ -189,10 +189,13 @@ int16_t StoreGroup(int16_t& number, const std::function<void(UserGroup&)>& chang
   if (!MayChangeGroup(*group)) return kUsersAreEditedError;
 
   const int16_t owner = group->owner;
+  const std::vector<int16_t> members = group->members;
   change(*group);
   if (!UserOrGroupExists(*tables, group->owner)) group->owner = owner;
-  std::erase_if(group->members,
-                [&](int16_t member) { return !UserOrGroupExists(*tables, member); });
+  // Deleted users stay, since they may come back.
+  std::erase_if(group->members, [&](int16_t member) {
+    return !UserOrGroupExists(*tables, member) && std::ranges::count(members, member) == 0;
+  });
   const int16_t error = groups.Store();
   ReloadPasswordTable();
   return error;

@@ -23,6 +23,20 @@ TEST_P(UserEditsTest, GroupsThatSomebodyElseHasAddedMeanwhileStay) {
   EXPECT_EQ(GroupsOfUser(user), std::vector{theirs});
 }
 
+// The deletion may be taken back.
+TEST_P(UserEditsTest, DeletedUsersStayInGroupsThatChange) {
+  ReloadPasswordTable();
+  int16_t user = kNewUser, group = kNewUser;
+  ASSERT_TRUE(EditUser(kAddUserStepText, user, [](UserRecord& record) { record.name = "Bob"; }));
+  ASSERT_TRUE(EditGroup(kAddGroupStepText, group, [](UserGroup& one) { one.name = "Sales"; }));
+  ASSERT_TRUE(EditGroupsOfUser(user, {}, {group}));
+  ASSERT_TRUE(DeleteDesignedUser(user));
+  ASSERT_TRUE(EditGroup(kAddGroupStepText, group, [](UserGroup& one) { one.name = "Sellers"; }));
+  std::vector<int16_t> members;
+  ASSERT_TRUE(EditGroup(kAddGroupStepText, group, [&](UserGroup& one) { members = one.members; }));
+  EXPECT_EQ(members, std::vector{user});
+}
+
 INSTANTIATE_TEST_SUITE_P(Server, UserEditsTest, testing::Values(std::vector<std::string>{}));
 
 }  // namespace
