@@ -7,6 +7,7 @@
 #include "data/records/current_record.h"
 #include "data/records/field_index.h"
 #include "data/records/record_errors.h"
+#include "data/records/related_records.h"
 #include "data/records/relations.h"
 #include "data/structure/tables.h"
 #include "lang/commands/table_args.h"
@@ -51,6 +52,8 @@ void FindKey(CommandParams& params) {
     PBuffer(key.alpha).Assign(ValueText(wanted));
   } else if (!ConvertValue(wanted, key, BooleanNumbers::kConverted)) {
     return RaiseError(params, kWrongValueError);
+  } else if (type != kBooleanField && IsPureNumber(wanted.type) && !ValueForField(wanted, type)) {
+    return;  // the field has no room for it, so no record has it
   }
   if (type == kBooleanField) key.boolean = key.boolean != 0;
   const int16_t table = FindOwningTable(field.place.definition)->number;

@@ -147,6 +147,8 @@ TEST_F(RelationCommandsTest, UseIndexes) {
   EXPECT_EQ(TextOf(Variable("key")), "O@o");
   EXPECT_EQ(TextOf(Variable("pattern")), "Oslo");
   EXPECT_EQ(ErrorOf("record:=Find key([Firms]Turnover;key)"), 19);
+  Run("key:=8.6\nrecord:=Find key([Firms]ID;key)");
+  EXPECT_EQ(Evaluate("record"), -1) << "9 is another one";
   Run("Declare text array(names;2)\nnames{1}:=\"Oslo\"\nnames{2}:=\"Rio\"\nQuery by "
       "array([Firms]Name;names)");
   EXPECT_EQ(Evaluate("Records in selection"), 2);
