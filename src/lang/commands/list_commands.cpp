@@ -380,7 +380,8 @@ void FillList(const CommandParams& params, HList& list) {
 void ArrayToList(CommandParams& params) {
   SetOK(false);
   // Else a list would lose what it has, for everybody.
-  if (!IsArrayType(GetArgumentValue(params, 1).type)) return RaiseError(params, kNoArrayError);
+  const uint8_t type = GetArgumentValue(params, 1).type;
+  if (type != kZvTextArray && type != kZvStringArray) return RaiseError(params, kNoArrayError);
   if (IsPureNumber(ArgValue(params, 2).type)) {
     HList* list = ListOfNumber(ArgLongint(params, 2));
     if (list) FillList(params, *list);

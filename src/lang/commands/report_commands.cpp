@@ -207,7 +207,7 @@ void SetOrder(CommandParams& params, QRArea& area) {
   if (!Expect(params, array != nullptr)) return;
   std::vector<int16_t> order;
   for (int32_t i = 1; i <= GetArraySize(*array); ++i)
-    order.push_back(GetIntegerArrayElement(*array, i));
+    order.push_back(static_cast<int16_t>(GetArrayElementAsLong(*array, i)));
   QRAreaSetSortOrder(area, order);
 }
 

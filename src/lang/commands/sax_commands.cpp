@@ -3,6 +3,7 @@
 #include "lang/commands/argument_text.h"
 #include "lang/commands/language_documents.h"
 #include "lang/commands/xml_arguments.h"
+#include "lang/interp/process/array_element.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
 #include "lang/values/array_value.h"
@@ -77,6 +78,16 @@ bool TakeAttribute(std::vector<NamedText>& attributes, std::string name, std::st
   return true;
 }
 
+std::string TextOfElement(const TypedValue& array, int32_t index) {
+  if (array.type == kZvTextArray || array.type == kZvStringArray)
+    return std::string(ArrayElementText(array, index));
+  TypedValue value;
+  GetArrayElementValue(array, index, kNoElement, value);
+  const std::string text = ValueToText(value);
+  ReleaseElementValue(value);
+  return text;
+}
+
 bool TakeAttributeArrays(const CommandParams& params, int n, std::vector<NamedText>& attributes) {
   const TypedValue* names = ArgTarget(params, n, TargetUse::kRead);
   const TypedValue* texts = ArgTarget(params, n + 1, TargetUse::kRead);
@@ -95,7 +106,7 @@ bool TakeAttributeArrays(const CommandParams& params, int n, std::vector<NamedTe
   bool areNamed = true;
   for (int32_t i = 1; i <= GetArraySize(*names); ++i) {
     const auto text = [&](const TypedValue& array) {
-      return std::string(ArrayElementText(array, i).substr(0, kLongestAttribute));
+      return TextOfElement(array, i).substr(0, kLongestAttribute);
     };
     areNamed = TakeAttribute(attributes, text(*names), text(*texts)) && areNamed;
   }

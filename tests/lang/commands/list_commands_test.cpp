@@ -86,6 +86,7 @@ TEST_F(ListCommandsTest, TravelInBlobsAndArrays) {
 
 TEST_F(ListCommandsTest, KeepTheirItemsWhenThereIsNoArray) {
   EXPECT_EQ(ErrorOf("Array to list(unset;vList)"), 61);
+  EXPECT_EQ(ErrorOf("Declare longint array(numbers;2)\nArray to list(numbers;vList)"), 61);
   EXPECT_EQ(Rows(), "apples1 pears2 ");
 }
 

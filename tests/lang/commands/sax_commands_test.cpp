@@ -94,10 +94,15 @@ TEST_F(SaxCommandsTest, AttributesComeInPairsOrArrays) {
   Run("Append to array(n;\"a\")\nAppend to array(n;\"b\")\nAppend to array(t;\"1\")\n"
       "Append to array(t;\"2\")\nSAX open element with arrays(doc;\"x\";n;t;\"c\";3)");
   EXPECT_EQ(RunAndTakeError("SAX open element with arrays(doc;\"y\";n;\"t\")"), 9917);
+  Run("Declare longint array(ids;2)\nids{1}:=77\nSAX open element with arrays(doc;\"w\";n;ids)\n"
+      "SAX close element(doc)");
   EXPECT_EQ(RunAndTakeError("SAX open element(doc;\"z\";\"a\";1;\"\";2;\"c\";3)"), 9923);
   EXPECT_EQ(Number("OK"), 0);
-  EXPECT_NE(Close().find("<x a=\"1\" b=\"2\" c=\"3\">\r\n   <y>\r\n      <z a=\"1\"/>"),
-            std::string::npos);
+  const std::string text = Close();
+  EXPECT_NE(text.find("<x a=\"1\" b=\"2\" c=\"3\">\r\n   <y>\r\n      <w a=\"77\" b=\"0\"/>"),
+            text.npos)
+      << text;
+  EXPECT_NE(text.find("<z a=\"1\"/>"), text.npos);
 }
 
 TEST_F(SaxCommandsTest, SayWhatCantBeWritten) {
