@@ -2,6 +2,7 @@
 
 #include <map>
 #include <memory>
+#include <tuple>
 
 #include "lang/commands/sax_commands.h"
 #include "lang/interp/process/error_dialogs.h"
@@ -36,7 +37,9 @@ bool IsHeld(int16_t number) {
 void CloseDocumentsOf(ProcessNumber process) {
   std::erase_if(gHeld, [&](const auto& held) {
     if (held.second.process != process) return false;
-    if (IsHeld(held.first)) FSClose(held.first);
+    if (!IsHeld(held.first)) return true;
+    std::ignore = EndXmlSaxDocument(held.first);  // else the next one of this number would go on
+    FSClose(held.first);
     return true;
   });
 }
