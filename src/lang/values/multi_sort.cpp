@@ -284,6 +284,7 @@ void Reorder(TypedValue& array, std::span<const int32_t> order, char* scratch) {
 // An array of numbers that is sorted alone needs no rows: equal numbers can't be told apart.
 template <class T>
 void SortNumbers(TypedValue& array, int32_t count, bool ascending, bool mayYield) {
+  const uint8_t type = array.type;
   Block<uint64_t> ranks(count);
   for (int32_t i = 0; i < count; ++i) {
     const uint64_t rank = RankOf(array, i + 1);
@@ -295,6 +296,7 @@ void SortNumbers(TypedValue& array, int32_t count, bool ascending, bool mayYield
     Block<uint64_t> scratch(count);
     SortByDigits<uint64_t>(ranks, scratch.data(), mayYield);
   }
+  if (array.type != type || GetArraySize(array) < count) return;  // others have set it meanwhile
   std::ranges::transform(ranks, HPtr<T>(array.array.elements) + 1, [ascending](uint64_t rank) {
     return NumberOfRank<T>(ascending ? rank : ~rank);
   });
