@@ -33,7 +33,9 @@ int16_t CtOpenDocument(ChartCall& call) {
   const bool isPage = IsPageFile(*file);
   if (!isPage && call.Long(3) != 0) return InsertPageFile(call.Page(), *file);
   const uint32_t publisher = call.Page().settings.publisher;
+  const DocumentVersion version = call.Page().fileVersion;
   const int16_t error = ReadPageFile(call.Page(), *file);
+  if (!isPage) call.Page().fileVersion = version;  // its own file stays that of the page
   if (area->IsKeptElsewhere()) call.Page().settings.publisher = publisher;
   if (error == 0 && isPage) TakePageFile(*area, *file, true);
   return error;
