@@ -6,6 +6,7 @@
 #include "lang/interp/values/field_value.h"
 #include "net/link/process_status.h"
 #include "web/pages/tag_values.h"
+#include "web/pages/web_session.h"
 #include "web/server/web_process.h"
 #include "web/server/web_text.h"
 
@@ -23,7 +24,10 @@ bool AssignVariable(VariableRef variable, std::string_view text) {
   return value || isArray;
 }
 
+// A form that is open stores its records, with fields that it may hide or only show.
 bool AssignField(const ZvFieldReference& field, std::string_view text) {
+  const WebSession* session = CurrentWebSession();
+  if (session && session->hasOpenForm) return true;
   OwnedValue before;
   if (!MayAccessRecords(field.table, RecordAccess::kModify) ||
       ReadFieldReference(field, before, {}, FieldRead::kKeepType) != 0)
