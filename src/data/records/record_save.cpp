@@ -83,7 +83,7 @@ int16_t SendRecord(TableState& state) {
 
 void KeepForUser(const TableState& state) {
   constexpr size_t kMost = 200;  // a person doesn't enter more of them in one form
-  if (!gRecordHost.Current().inTransaction || !AutoTransactionSetting()) return;
+  if (!gRecordHost.Current().inTransaction || !FormsUseTransactions()) return;
   std::vector<SavedRecord>& saved = *gSavedByForms;
   std::erase_if(saved, [&](const SavedRecord& known) {
     return known.table == state.table && known.record == state.record;

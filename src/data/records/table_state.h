@@ -125,6 +125,7 @@ struct RecordState {
 
   bool inTransaction = false;
   bool isMethodTransaction = false;  // a method wants to end it
+  bool formsUseTransactions = false;  // since it began
   bool transactionFails = false;     // validating it will cancel it
   int16_t sortNesting = 0;           // sorts of this client that are running
 };

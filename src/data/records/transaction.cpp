@@ -10,6 +10,7 @@
 #include "data/records/saved_records.h"
 #include "data/records/selection.h"
 #include "data/records/user_set.h"
+#include "data/structure/tables.h"
 #include "net/link/request_link.h"
 #include "toolbox/core/run_state.h"
 #include "zvnet.h"
@@ -91,6 +92,7 @@ bool StartTransaction(bool exclusive) {
     return false;
   }
   records.inTransaction = true;
+  records.formsUseTransactions = AutoTransactionSetting();
   records.transactionFails = false;
   *gChangesAtStart = *gChanges;
   for (const auto& state : records.tables) {
@@ -98,6 +100,11 @@ bool StartTransaction(bool exclusive) {
     state->transactionRecordCount = 0;
   }
   return true;
+}
+
+bool FormsUseTransactions() {
+  const RecordState& records = gRecordHost.Current();
+  return records.inTransaction ? records.formsUseTransactions : AutoTransactionSetting();
 }
 
 ProcessNumber ExclusiveTransactionHolder() { return gExclusiveTransaction.Owner(); }

@@ -16,6 +16,10 @@ namespace zv {
 // When the server refuses it, that has been reported, and the process is still inside.
 void CancelTransaction();
 
+// Whether forms store records in transactions of their own. While one is open, that stays as it was
+// when it began: whoever has begun it must end it.
+bool FormsUseTransactions();
+
 // Another number: a record was saved or deleted in a transaction since.
 uint32_t CountTransactionChanges();
 void NoteTransactionChange();                // for those who do that; nothing outside a transaction

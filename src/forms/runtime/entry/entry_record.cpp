@@ -144,7 +144,7 @@ bool EntryRecord::IsModified() const {
   return state->isModified || (buffer && IsRecordBufferModified(*buffer)) ||
          AreRelatedRecordsModified(fEntry.tableNumber) || fEntry.focus.HasTypedText() ||
          fEntry.focus.IsEnteredRowChanged() || IsNewWithAdded() ||
-         (AutoTransactionSetting() && gRecordHost.Current().inTransaction);
+         (FormsUseTransactions() && gRecordHost.Current().inTransaction);
 }
 
 }  // namespace zv

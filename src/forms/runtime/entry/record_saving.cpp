@@ -21,7 +21,7 @@ std::vector<TableState*> ModifiedTables(int16_t table) {
 }  // namespace
 
 bool EntryRecord::HasOwnTransaction() const {
-  return AutoTransactionSetting() && gRecordHost.Current().inTransaction &&
+  return FormsUseTransactions() && gRecordHost.Current().inTransaction &&
          !fEntry.startedInTransaction;
 }
 

@@ -49,7 +49,7 @@ bool NeedsSaving(saisierec& entry, saisierec& child) {
   const TableState& state = *StateOfTable(child.tableNumber);
   return state.record == kNewRecord || state.isModified || IsRecordBufferModified(*buffer) ||
          AreRelatedRecordsModified(state.table) || child.focus.GetFocusedSubform() ||
-         (AutoTransactionSetting() && IsInTransaction());
+         (FormsUseTransactions() && IsInTransaction());
 }
 
 // The transaction of a record that was opened from a subform goes on: the form around it is still
@@ -63,7 +63,7 @@ void CancelTransactionOfChild(const saisierec& entry) {
 }
 
 bool SaveChildRecord(saisierec& entry, saisierec& child) {
-  if (AutoTransactionSetting() && !entry.IsListForm() && !StartTransaction()) return false;
+  if (FormsUseTransactions() && !entry.IsListForm() && !StartTransaction()) return false;
   // The related records of a row that is still entered stand in the place of the form's own.
   EntryList* subform = child.focus.GetFocusedSubform();
   if (subform && !subform->EndRowEntry(true)) return false;

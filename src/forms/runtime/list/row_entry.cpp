@@ -207,7 +207,8 @@ void VFormListContext::NoteAddedRecord() {
 }
 
 bool VFormListContext::StartOwnTransaction() {
-  return !ownTransaction || gRecordHost.Current().inTransaction || StartTransaction();
+  return !ownTransaction || !FormsUseTransactions() || gRecordHost.Current().inTransaction ||
+         StartTransaction();
 }
 
 bool VFormListContext::AddRowInPlace() {

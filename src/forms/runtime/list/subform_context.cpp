@@ -2,6 +2,7 @@
 
 #include "data/records/record_host.h"
 #include "data/records/relations.h"
+#include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/form_lookup.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -43,7 +44,7 @@ std::unique_ptr<sousrec> CreateSubformContext(VFormObject& object) {
 sousrec::sousrec(VFormContext& around, VFormObject& object, TableDefinition table)
     : VFormContext(around, table), VFormListContext(table), fObject(object) {
   const TableState* state = StateOfTable(table->number);
-  ownTransaction = AutoTransactionSetting() && state && !state->isReadOnly;
+  ownTransaction = FormsUseTransactions() && state && !state->isReadOnly;
 }
 
 void sousrec::DropSavedSubrecord() {
