@@ -26,13 +26,12 @@ Result SendArrays(Call& call) {
   if (!MayAccess(call.session, table, RecordAccess::kLoad)) return kNotAllowed;
   SessionRecords records(call.session);
   TableWork& work = call.session.work.tables[table];
-  if (first <= 0 && last >= int64_t(work.selection.size())) records.Selected(table);
   const auto size = int64_t(work.selection.size());
   const int64_t begin = std::clamp<int64_t>(first, 0, size);
   const int64_t end = std::clamp<int64_t>(int64_t(last) + 1, begin, size);
-  const std::vector<int32_t> selection(work.selection.begin() + begin,
-                                       work.selection.begin() + end);
-  work.arraySize = std::max(work.arraySize, size_t(end));
+  std::vector<int32_t> selection(work.selection.begin() + begin, work.selection.begin() + end);
+  const bool isWhole = first <= 0 && last >= size;
+  if (isWhole) selection = records.Living(table, std::move(selection));
 
   Progress progress(call.session), rowAtOnce(call.session, Progress::kAlone);
   std::vector<FieldSource> sources;
@@ -63,6 +62,11 @@ Result SendArrays(Call& call) {
                entries[i].stringLength, columns[i]);
   }
   for (const size_t element : gone) call.reply.U32(uint32_t(element));
+  // Not before: who gets no answer still has the places from before.
+  if (isWhole)
+    work.Keep(std::move(selection));
+  else
+    work.arrays.Read(size_t(begin), size_t(end));
   return kDone;
 }
 
@@ -92,8 +96,7 @@ Result ReceiveArrays(Call& call) {
 
   TableWork& work = call.session.work.tables[table];
   std::vector<int32_t> selection = changesSelection ? work.selection : std::vector<int32_t>();
-  if (changesSelection && rows > selection.size() && rows <= work.oldArraySize)
-    return kNoSuchRecord;
+  if (changesSelection && !work.arrays.Fit(rows)) return kNoSuchRecord;
   SessionRecords records(call.session);
   Progress progress(call.session);
   const TableDefinition definition = call.server.schema.Table(table).fields;
@@ -114,7 +117,10 @@ Result ReceiveArrays(Call& call) {
   if (result != kDone) return result;
   selection.resize(std::max(selection.size(), rows));
   for (size_t row = 0; row < rows; ++row) selection[row] = written[row].record;
+  ArrayPlaces arrays = changesSelection ? work.arrays : ArrayPlaces();
+  arrays.Read(0, rows);
   work.Select(std::move(selection));
+  work.arrays = std::move(arrays);  // new records stand behind the others
   return kDone;
 }
 

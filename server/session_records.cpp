@@ -53,8 +53,7 @@ RecordSet SessionRecords::Living(int table, RecordSet records) {
 
 const std::vector<int32_t>& SessionRecords::Selected(int table) {
   TableWork& work = fSession.work.tables[table];
-  std::vector<int32_t> left = Living(table, work.selection);
-  if (left.size() != work.selection.size()) work.Keep(std::move(left));
+  work.Keep(Living(table, work.selection));
   return work.selection;
 }
 

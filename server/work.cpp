@@ -4,6 +4,34 @@
 
 namespace zv::server {
 
+void ArrayPlaces::Read(size_t begin, size_t end) {
+  // What begins elsewhere may be pieced together with something from before.
+  if (HaveMoved() && (begin <= fFirstMoved || fSizes.contains(begin)))
+    fSizes.insert(end);
+  else
+    fOldSize = std::max(fOldSize, end);
+}
+
+void ArrayPlaces::MoveUp(size_t first) {
+  fFirstMoved = std::min(fFirstMoved, first);
+  if (!fSizes.empty()) fOldSize = std::max(fOldSize, *fSizes.rbegin());
+  fSizes.clear();
+}
+
+bool ArrayPlaces::Fit(size_t size) const {
+  return size <= fFirstMoved || size > fOldSize || fSizes.contains(size);
+}
+
+void TableWork::Keep(std::vector<int32_t> records) {
+  if (records.size() != selection.size()) {
+    const auto moved = std::ranges::mismatch(records, selection).in1;
+    arrays.MoveUp(size_t(moved - records.begin()));
+    selection = std::move(records);
+    ++stamp;
+  }
+  arrays.Read(0, selection.size());
+}
+
 RecordSet NamedSet::SeenBy(int16_t process) const {
   const auto own = created.find(process);
   return own == created.end() ? records : Union(records, own->second);

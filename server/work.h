@@ -15,26 +15,39 @@
 
 namespace zv::server {
 
+// Methods read a selection into arrays, and write them back by their places. Meanwhile others may
+// have deleted some of its records, and those behind them have moved up.
+class ArrayPlaces {
+ public:
+  // Somebody knows these places as they are now.
+  void Read(size_t begin, size_t end);
+  void MoveUp(size_t first);
+  // False: arrays of this size are older than that, and would go into the wrong records.
+  bool Fit(size_t size) const;
+
+ private:
+  bool HaveMoved() const { return fFirstMoved != SIZE_MAX; }
+
+  size_t fFirstMoved = SIZE_MAX;
+  size_t fOldSize = 0;      // of the longest arrays from before
+  std::set<size_t> fSizes;  // of those since then
+};
+
 struct TableWork {
   std::vector<int32_t> selection;
   // Clients keep what they know of the selection as long as this stays.
   int32_t stamp = 1;
   bool loadsWithoutLock = false;
   int32_t reservedSequence = 0;  // given to a record that isn't saved yet
-  // Of the longest arrays that were read from it, in all and before others deleted some of it.
-  size_t arraySize = 0, oldArraySize = 0;
+  ArrayPlaces arrays;
 
   void Select(std::vector<int32_t> records) {
     selection = std::move(records);
     ++stamp;
-    arraySize = oldArraySize = 0;
+    arrays = {};
   }
-  // Others have deleted the rest.
-  void Keep(std::vector<int32_t> records) {
-    selection = std::move(records);
-    ++stamp;
-    oldArraySize = arraySize;
-  }
+  // Others have deleted the rest. The client learns all of these.
+  void Keep(std::vector<int32_t> records);
 };
 
 struct NamedSet {

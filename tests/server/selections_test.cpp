@@ -315,6 +315,32 @@ TEST(Selections, RefuseArraysThatAreOlderThanADeletion) {
                 {18, "0002", "00000004"}});
 }
 
+TEST(Selections, RefuseArraysOfPlacesThatHaveMovedUp) {
+  const TestServer server;
+  TestClient client(server), other(server);
+  const auto read = [](const char* range) {
+    return std::string(range) + "0002 0001 0002 0003 0012 0000";
+  };
+  const std::string two = read("00000000 00000001 "), third = read("00000002 00000002 "),
+                    all = read("00000000 7FFFFFFF ");
+  const char* const keptAll = "12 00000003 00000000 0000 0003'Ann' 0003'Cid' 0003'Dan'";
+  const char* const writtenOne = "0001 0002 0001 0002 0003 12 00000001 00000000 0000 0001'a'";
+  const char* const writtenTwo =
+      "0001 0002 0001 0002 0003 12 00000002 00000000 0000 0001'a' 0001'b'";
+  Play(client, {{17, "0002", "00000004"},
+                {91, two.c_str(), "12 00000002 00000000 0000 0003'Ann' 0003'Bob'"},
+                {91, third.c_str(), "12 00000001 00000000 0000 0003'Cid'"}});
+  EXPECT_EQ(0, other.Ask(8, Bytes("00000001 0002")).status);
+  Play(client, {{91, all.c_str(), keptAll},
+                {92, writtenTwo, "", -10011},
+                {91, all.c_str(), keptAll},
+                {92, writtenOne},  // it stands where it stood
+                {92, writtenTwo, "", -10011},
+                {91, two.c_str(), "12 00000002 00000000 0000 0001'a' 0003'Cid'"},
+                {92, writtenTwo},
+                {91, all.c_str(), "12 00000003 00000000 0000 0001'a' 0001'b' 0003'Dan'"}});
+}
+
 TEST(Sets, AreCombinedAndSent) {
   const TestServer server;
   TestClient client(server);
