@@ -259,6 +259,12 @@ bool DesignChange::TryLock(ResType type, int16_t id, OSErr* error) {
   return true;
 }
 
+void DesignChange::LockWhenFree(ResType type, int16_t id) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  auto lock = std::make_unique<EditLock>(type, id);
+  if (lock->IsHeld() || lock->Wait()) fLocks.push_back(std::move(lock));
+}
+
 OSErr DesignChange::ChangeTable(ResType type, int16_t id, const TableChange& change,
                                 TableShape shape) {
   Part part{type, id, shape, {}, {}};

@@ -50,6 +50,8 @@ class DesignChange {
   [[nodiscard]] bool Lock(ResType type, int16_t id);
   // The same, and nobody is told. `error`: the server's, if it doesn't say who edits it.
   [[nodiscard]] bool TryLock(ResType type, int16_t id, OSErr* error = nullptr);
+  // The same for what others hold for a moment only. Nobody waits for one that doesn't exist.
+  void LockWhenFree(ResType type, int16_t id);
 
   // These answer 0 or an error, and change nothing then. Bytes are as they are stored, big-endian.
   [[nodiscard]] OSErr ChangeTable(ResType type, int16_t id, const TableChange& change,

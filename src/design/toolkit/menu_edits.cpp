@@ -6,7 +6,6 @@
 #include <string>
 #include <utility>
 
-#include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/chooser_names.h"
 #include "data/structure/module_objects.h"
@@ -31,17 +30,15 @@ namespace {
 constexpr int16_t kFirstPicture = 500;  // before the number of the bar
 constexpr ResType kBarComment = "BAHE"_4, kMenuComment = "MEHE"_4;
 
-// Whoever loads menus waits for this lock.
 class MenuChange : public DesignChange {
  public:
-  explicit MenuChange(TextId what)
-      : DesignChange(what), fStructure(StructurePseudoResFile()), fEditors(kMenuBarsType, 1) {
-    if (fEditors.IsHeldByOther()) std::ignore = fEditors.Wait();
+  explicit MenuChange(TextId what) : DesignChange(what), fStructure(StructurePseudoResFile()) {
+    constexpr int16_t kEditorsLock = 1;  // for which whoever loads menus waits
+    LockWhenFree(kMenuBarsType, kEditorsLock);
   }
 
  private:
   const StPseudoResFile fStructure;
-  EditLock fEditors;
 };
 
 const DesignedBar* FindBar(const std::vector<DesignedBar>& bars, int16_t number) {

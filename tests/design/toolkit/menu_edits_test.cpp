@@ -1,8 +1,11 @@
 #include "design/toolkit/menu_edits.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "data/pseudores/edit_lock.h"
 #include "tests/data/pseudores/structure_fixture.h"
+#include "toolbox/core/dialog_host.h"
 
 namespace zv {
 namespace {
@@ -200,6 +203,25 @@ TEST_P(MenuEditsTest, NoMenuGoesWithItsBarWhileAnotherBarCantBeRead) {
   EXPECT_TRUE(DeleteMenuBar(office));
   server.Refuse("");
   for (const int16_t menu : menus) EXPECT_TRUE(ReadMenu(menu)) << menu;
+}
+
+// They wait while somebody changes menus.
+TEST_P(MenuEditsTest, OthersLoadMenusWhileADesignerReadsAnError) {
+  constexpr int16_t kNoBar = 9;
+  static const OtherProgram* other = nullptr;
+  Disconnect();
+  const OtherProgram program(*this, {[] {
+    const StPseudoResFile structure(StructurePseudoResFile());
+    EXPECT_TRUE(EditLock("LIBA"_4, 1).IsHeld());
+  }});
+  other = &program;
+  Connect();
+  gDialogHost.Open = [](const char* form, WindowRef parent) {
+    std::exchange(other, nullptr)->DoNext();
+    return DialogHost::OpenNone(form, parent);
+  };
+  EXPECT_FALSE(RenameMenuBar(kNoBar, "Office"));
+  EXPECT_FALSE(other) << "nothing was told";
 }
 
 INSTANTIATE_TEST_SUITE_P(Server, MenuEditsTest, testing::Values(std::vector<std::string>{}));
