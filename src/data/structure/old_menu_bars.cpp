@@ -103,23 +103,27 @@ class BarWriter {
   OSErr fError = 0;
 };
 
+OSErr ConvertInTurn() {
+  // Another client may be at it. Then there is nothing left to do when it has finished.
+  EditLock old(kOldBars, 0);
+  if (!old.Wait()) return 0;
+  const std::optional<std::vector<Bar>> bars = ReadBars(old.Resource());
+  const OSErr error = bars ? BarWriter().Store(*bars) : OSErr{kDamagedPseudoRes};
+  if (error != 0) return error;
+  std::ignore = RemovePseudoResourceById(kOldBarList, 0);
+  std::ignore = RemovePseudoResourceById(kOldBars, 0);
+  return 0;
+}
+
 }  // namespace
 
 bool ConvertOldMenuBars() {
   const StPseudoResFile structure(StructurePseudoResFile());
-  // Another client may be at it. Then there is nothing left to do when it has finished.
-  EditLock old(kOldBars, 0);
-  if (!old.Wait()) return true;
-  const std::optional<std::vector<Bar>> bars = ReadBars(old.Resource());
-  const OSErr error = bars ? BarWriter().Store(*bars) : OSErr{kDamagedPseudoRes};
-  if (error != 0) {
-    gLanguageHost.ReportError(kMenusCantBeLoaded, error);
-    StopFlag() = true;
-    return false;
-  }
-  std::ignore = RemovePseudoResourceById(kOldBarList, 0);
-  std::ignore = RemovePseudoResourceById(kOldBars, 0);
-  return true;
+  const OSErr error = ConvertInTurn();
+  if (error == 0) return true;
+  gLanguageHost.ReportError(kMenusCantBeLoaded, error);
+  StopFlag() = true;
+  return false;
 }
 
 }  // namespace zv

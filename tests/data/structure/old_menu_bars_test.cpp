@@ -1,5 +1,9 @@
 #include "data/structure/old_menu_bars.h"
 
+#include <utility>
+
+#include "data/pseudores/edit_lock.h"
+#include "net/link/language_host.h"
 #include "net/link/menu_bar_load.h"
 #include "tests/data/pseudores/structure_fixture.h"
 #include "tests/support/damage.h"
@@ -73,6 +77,17 @@ TEST_P(OldMenuBarsTest, DamagedOnesChangeNothing) {
     EXPECT_EQ(CountPseudoResources("MEZv"_4), 1);
   }
   EXPECT_GT(refused, 10);
+}
+
+TEST_P(OldMenuBarsTest, OthersOpenTheDatabaseWhileSomebodyReadsThatTheyAreDamaged) {
+  static const OtherProgram* other = nullptr;
+  Disconnect();
+  const OtherProgram program(*this, {[] { EXPECT_TRUE(EditLock("MEZv"_4, 0).IsHeld()); }});
+  Connect();
+  other = &program;
+  gLanguageHost.ReportError = [](int16_t, int16_t) { std::exchange(other, nullptr)->DoNext(); };
+  EXPECT_FALSE(Convert("\x7F\xFF"));
+  EXPECT_FALSE(other) << "nothing was told";
 }
 
 }  // namespace
