@@ -68,6 +68,10 @@ TEST_F(ArrayCommandsTest, Search) {
       {"Count in array(a;3;2)", 1},
       {"Count in array(a;4)", 0},
   });
+  Run("Declare integer array(small;1)\nsmall{1}:=4464");
+  ExpectNumbers({{"Find in array(small;4464)", 1},
+                 {"Find in array(small;70000)", -1},
+                 {"Count in array(small;70000)", 0}});
   EXPECT_EQ(ErrorOf("b:=Find in array(a;\"x\")"), 54);
   EXPECT_EQ(ErrorOf("x:=1\nb:=Find in array(x;1)"), 52);
 

@@ -1,6 +1,7 @@
 #include "lang/interp/process/array_element.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 #include "lang/interp/process/error_dialogs.h"
@@ -188,11 +189,18 @@ uint8_t SearchedType(uint8_t arrayType) {
   }
 }
 
+// Cut to the size of an element, other numbers would be found for it.
+bool HasRoomFor(uint8_t arrayType, const TypedValue& value) {
+  if (arrayType != kZvIntegerArray && arrayType != kZvLongintArray) return true;
+  const double most = arrayType == kZvIntegerArray ? INT16_MAX : INT32_MAX;
+  const double number = std::rint(ValueToReal(value));
+  return number >= -most - 1 && number <= most;
+}
+
 bool EqualsElement(const TypedValue& array, int32_t index, const TypedValue& value) {
   switch (array.type) {
     case kZvRealArray: return RealsNearlyEqual(ElementAt<double>(array, index), value.real);
-    case kZvIntegerArray:
-      return ElementAt<int16_t>(array, index) == static_cast<int16_t>(value.longint);
+    case kZvIntegerArray: return ElementAt<int16_t>(array, index) == value.longint;
     case kZvLongintArray: return ElementAt<int32_t>(array, index) == value.longint;
     case kZvInteger64Array: return ElementAt<int64_t>(array, index) == value.integer64;
     case kZvDateArray: return ElementAt<DateRecord>(array, index) == value.date;
@@ -292,6 +300,7 @@ int32_t FindInArray(const TypedValue& array, const TypedValue& value, int32_t st
   if (searched.type == kZvText) searched.text = {};
   if (searched.type == kZvPointer) searched.pointer = nullptr;
   if (!ConvertValue(value, searched, BooleanNumbers::kConverted)) return kNotFound;
+  if (!HasRoomFor(array.type, value)) return kNotFound;
 
   if (!count && start > 0 && array.type == kZvLongintArray)  // the frequent search, and fast
     return FindLongintInArray(array, searched.longint, start);

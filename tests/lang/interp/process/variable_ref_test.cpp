@@ -201,6 +201,7 @@ TEST_F(ArrayElementTest, SearchesWithTheRulesOfTheLanguage) {
   EXPECT_EQ(FindInArray(LongArray({0}), TextValue("0"), 1, &count), -1);
   EXPECT_EQ(count, 0);
   EXPECT_EQ(FindInArray(LongArray({5}), LongValue(0), -7), 0);
+  EXPECT_EQ(FindInArray(LongArray({INT32_MAX, 705'032'704}), RealValue(5e9), 1), -1);
 }
 
 }  // namespace
