@@ -79,10 +79,12 @@ double SumOfSquares(const Moments& of) { return of.squares; }
 double Variance(const Moments& of) { return of.distances / (of.count - 1); }
 double Deviation(const Moments& of) { return std::sqrt(Variance(of)); }
 
-// Of the loaded record, which may not be stored yet. Nothing: none is loaded.
+// Of the loaded record, which may not be stored yet. Nothing: the stored one counts. Others may
+// have changed or deleted a record that is only looked at.
 std::optional<TypedValue> LoadedValue(const FieldPlace& place) {
   const TableState* state = StateOfTable(place.definition->number);
   if (!state || !state->isLoaded || !state->buffer) return std::nullopt;
+  if (state->withoutLock && !state->isModified) return std::nullopt;
   TypedValue value{kZvReal};
   GetRecordFieldValue(place.definition, state->buffer.get(), place.field, value);
   return value;

@@ -1,3 +1,4 @@
+#include "data/records/record_save.h"
 #include "data/structure/title_lists.h"
 #include "tests/lang/commands/record_commands_fixture.h"
 
@@ -135,6 +136,21 @@ TEST_F(RelationCommandsTest, CalculateWithFields) {
   EXPECT_EQ(Evaluate("Sum of squares([Firms]Turnover)"), 11400.25);
   EXPECT_EQ(ErrorOf("x:=Variance([Firms]Since)"), 2);
   EXPECT_EQ(ErrorOf("x:=Variance([People]Phones'Kind)"), 3);
+}
+
+TEST_F(RelationCommandsTest, CalculateWithWhatOthersHaveStored) {
+  OtherClient other;
+  Run("Read only([Firms])\nSelect all records");
+  ASSERT_EQ(Evaluate("Sum([Firms]ID)"), 6);
+  other.Do([] {
+    LoadRecord(0, kFirms);
+    SetLongint(kFirms, 1, 101);
+    EXPECT_TRUE(UpdateRecord(kFirms));
+  });
+  EXPECT_EQ(Evaluate("Sum([Firms]ID)"), 106);
+  EXPECT_EQ(Evaluate("Sum of squares([Firms]ID)"), 101 * 101 + 4 + 9);
+  other.Do([] { EXPECT_TRUE(DeleteRecordOnServer(kFirms, 0, true)); });
+  EXPECT_EQ(Evaluate("Sum([Firms]ID)"), 5);
 }
 
 TEST_F(RelationCommandsTest, UseIndexes) {
