@@ -151,17 +151,22 @@ Result SessionRecords::Save(int table, int32_t& record, std::string stream) {
 Result SessionRecords::Save(int table, std::vector<Written>& records) {
   for (const Written& one : records)
     if (const Result result = MayWrite(table, one.record); result != kDone) return result;
-  const Transaction before = fTransaction;
-  Change change(fServer.store);
-  for (Written& one : records) Write(table, one.record, one.stream);
-  const bool isSound = std::none_of(records.begin(), records.end(), [&](const Written& one) {
-    return IsDuplicate(table, one.record, one.stream);
-  });
-  if (isSound) {
-    change.Commit();
-    return kDone;
+  Transaction before = fTransaction;
+  try {
+    Change change(fServer.store);
+    for (Written& one : records) Write(table, one.record, one.stream);
+    const bool isSound = std::none_of(records.begin(), records.end(), [&](const Written& one) {
+      return IsDuplicate(table, one.record, one.stream);
+    });
+    if (isSound) {
+      change.Commit();
+      return kDone;
+    }
+  } catch (...) {
+    fTransaction = std::move(before);
+    throw;
   }
-  fTransaction = before;
+  fTransaction = std::move(before);
   fServer.Recover();
   return kDuplicateValue;
 }
