@@ -179,7 +179,9 @@ TEST_F(ProcessesTest, LeaveNothingOpenWhenTheyAreStopped) {
       "While (<>isCalled=0)\n"
       "Delay process(Current process;5)\n"
       "End while\n"
-      "Delay process(Current process;$2)\n"
+      "For ($i;1;$2)\n"  // in turn with the script, however slow the machine is
+      "Delay process(Current process;1)\n"
+      "End for\n"
       "Unregister client\n"
       "<>isCalled:=0\n";
   const ServerProcess server(
