@@ -51,7 +51,7 @@ class Operation {
       case kDaysBetween: return CombineInto(kSubtract, Operand(0), Operand(1));
       case kDateLess: return CombineInto(kSubtract, Operand(0), Operand(1));
       case kDatePlus: return CombineInto(kAdd, Operand(0), Operand(1));
-      case kCombine: return CombineInto(static_cast<uint8_t>(Plain(2)), ValueOf(0), ValueOf(1));
+      case kCombine: return Combine(static_cast<uint8_t>(Plain(2)), ValueOf(0), ValueOf(1));
       case kRaiseError: return Raise(static_cast<int16_t>(Plain(0)));
       case kBelongsToGroup:
         return PutBoolean(gUserHost.BelongsToGroup(static_cast<int16_t>(Plain(0))));
@@ -99,6 +99,12 @@ class Operation {
     if (const int16_t error = ApplyBinaryOperator(left, right, code, result); error != 0)
       return ShowRuntimeError(error);
     Put(fResult, result);
+  }
+
+  // Nothing times a value begins an expression with that value.
+  void Combine(uint8_t code, const TypedValue& left, const TypedValue& right) const {
+    const bool begins = left.type == kZvUndefined && code == kMultiply;
+    begins ? Put(fResult, right) : CombineInto(code, left, right);
   }
 
   void CompareTwoDates() const {

@@ -307,10 +307,6 @@ bool PointsAtNothing(const ZvPointer& pointer) {
 int16_t ApplyBinaryOperator(const TypedValue& left, const TypedValue& right, uint8_t code,
                             OwnedValue& result) {
   if (result.type != kZvUndefined) result = {};
-  if (left.type == kZvUndefined && code == kMultiply) {
-    DuplicateValue(right, result);
-    return 0;
-  }
   return Combine(left, right, code, result);
 }
 

@@ -24,8 +24,7 @@ enum OperatorError : int16_t {
 
 constexpr int32_t kMaxCombinedText = 32000;
 
-// The result may not be one of the operands. An undefined left one with kMultiply stands for the
-// beginning of an expression: the result is a copy of the right one.
+// The result may not be one of the operands.
 int16_t ApplyBinaryOperator(const TypedValue& left, const TypedValue& right, uint8_t code,
                             OwnedValue& result);
 void NegateValue(TypedValue& value);  // what is no number stays as it is

@@ -94,6 +94,7 @@ TEST_F(ExpressionTest, WorksFromLeftToRight) {
       {"t-1", "error 15"},
       {"t-t", "error 13"},
       {"nobody+1", "error 15"},
+      {"nobody*5", "error 15"},
   };
   for (const auto& it : kCases) EXPECT_EQ(Value(it.expression), it.value) << it.expression;
 }
