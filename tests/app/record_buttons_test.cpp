@@ -544,6 +544,32 @@ Cancel transaction
   }
 }
 
+// A form that is cancelled doesn't end it, but takes back the row that is being added.
+TEST_F(RecordButtonsTest, LeaveNoHalfRowInTheTransactionOfAMethod) {
+  const std::string dump = Work(std::string(kAutomaticTransactions) + Run("Take") + R"(
+    wait obj "bCancel"
+    key cmd+shift+/
+    png added.png
+    click obj "bCancel"
+    gone obj "bCancel"
+  )",
+                                {{"take.txt", R"(
+Start transaction
+Query([Firms];[Firms]ID;=;1)
+Modify record([Firms])
+Validate transaction
+)"},
+                                 {"people.form", R"(form "List"
+markers header 0 detail 20 break 20 footer 20
+field Name at 56,2 100x16 border=none
+)"},
+                                 {"firm.form", std::string(kEntry) + R"(
+subform People at 10,200 250x100 table=People
+)"}});
+  EXPECT_TRUE(Has(dump, "\"Cid\""));
+  EXPECT_FALSE(Has(dump, "(0, \"\""));
+}
+
 // The form has begun it, for the person.
 TEST_F(RecordButtonsTest, CancelTheTransactionThatTheFormHasBegun) {
   const std::string dump = Work(std::string(kAutomaticTransactions) + R"(

@@ -160,10 +160,10 @@ bool VFormListContext::EndRowEntry(bool save) {
   return true;
 }
 
-// A transaction of its own ends with the form around, and takes the record back by itself.
+// Nobody knows yet whether a transaction will take the record back: it may go on behind the form.
 void VFormListContext::GiveUpRow() {
   const RecordIdentity added = fAddedRecord;
-  if (!EndRowEntry(false) || !added.IsKnown() || ownTransaction ||
+  if (!EndRowEntry(false) || !added.IsKnown() ||
       !MayAccessRecords(GetTableContext()->OwnerTable(), RecordAccess::kDelete))
     return;
   if (GetTableContext()->DeleteRecord(added) && !GetOwner()) AfterDelete();

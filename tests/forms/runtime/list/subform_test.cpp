@@ -125,13 +125,18 @@ TEST_F(SubformTest, OKKeepsTheFormWhileARowIsRefused) {
   EXPECT_NE(&Shown(), firm);
 }
 
+// Also when no transaction does it: a designer may have switched them off since the form has
+// opened.
 TEST_F(SubformTest, CancellingTakesAnAddedRowBack) {
-  OpenFirm();
-  ASSERT_TRUE(Rows().AddRowInPlace());
-  ASSERT_EQ(State(kPeople).selectionCount, 3);
-  ClickOn("bCancel");
-  SelectAllRecords(kPeople);
-  EXPECT_EQ(Names(kPeople), "Ann Bob Cid");
+  for (const bool hadTransactions : {false, true}) {
+    OpenFirm();
+    Rows().ownTransaction = hadTransactions;
+    ASSERT_TRUE(Rows().AddRowInPlace());
+    ASSERT_EQ(State(kPeople).selectionCount, 3);
+    ClickOn("bCancel");
+    SelectAllRecords(kPeople);
+    EXPECT_EQ(Names(kPeople), "Ann Bob Cid");
+  }
 }
 
 TEST_F(SubformTest, AddedRowsGetTheirDefaultValues) {
