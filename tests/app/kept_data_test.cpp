@@ -401,6 +401,28 @@ TEST_F(KeptDataTest, DeletesTheRowThatIsSeen) {
   EXPECT_FALSE(Has(dump, "Lima") || Has(dump, "Avila")) << dump;
 }
 
+TEST_F(KeptDataTest, DeletesNoRowThatOnlyTheListOfAMethodHasShown) {
+  const std::string dump = WorkInMethod(R"(
+Query([Firms];[Firms]ID;=;1)
+Copy named selection([Firms];"Before")
+Select all records([Firms])
+Show selection([Firms])
+Use named selection("Before")
+)",
+                                        R"(
+    click obj "Name" "Oslo"
+    key escape
+    wait "Firms: 1 of 4"
+    click obj "Name" "Rio" shift
+    key del
+    png asked.png
+    click obj "bOK"
+    wait "Firms: 0 of 3"
+  )");
+  EXPECT_TRUE(Has(dump, "Oslo")) << dump;
+  EXPECT_FALSE(Has(dump, "Rio")) << dump;
+}
+
 constexpr char kRenameCountryAndEnterRow[] = R"(
     click obj "Name" 1 x2
     wait "Entry for Firms"

@@ -497,6 +497,26 @@ bool SendUserSetAsSelection(VUserSet& userSet) {
   return error == 0;
 }
 
+int16_t KeepSelected(VUserSet& userSet) {
+  VUserSet::Bits kept[] = {userSet.Records(), userSet.TransactionRecords()};
+  int32_t count = 0;
+  for (const Part part : OpenParts()) {
+    const be16 body(SignedTable(userSet.Table(), part));
+    const ServerReply reply = sendxrequest(req_seltosheet, BytesOf(body));
+    if (reply.Error() != 0) return reply.Error();
+    const std::string_view selected = reply.Bytes();
+    VUserSet::Bits& bits = kept[part];
+    if (std::ssize(selected) < std::ssize(bits.bytes))
+      bits.SetBitCount(static_cast<int32_t>(selected.size() * 8));
+    AndBytes(bits.bytes, {reinterpret_cast<const uint8_t*>(selected.data()), selected.size()});
+    count += CountBits(bits.bytes, bits.bitCount);
+  }
+  if (count == userSet.Count()) return 0;  // lists needn't draw again
+  userSet.SetRecords(std::move(kept[kRecords]));
+  userSet.SetTransactionRecords(std::move(kept[kTransactionRecords]));
+  return 0;
+}
+
 void StoreLockedSet(int16_t table, std::span<const int32_t> records) {
   std::ignore = ClearNamedSet(kLockedSet);  // there may be none
   const int16_t error = records.empty() ? StoreSet({kLockedSet, table, kNoRecord, 0, {}}, kRecords)

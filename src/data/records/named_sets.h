@@ -57,6 +57,8 @@ UsedSet UseNamedSet(PView name);
 [[nodiscard]] bool LoadNamedSetIntoUserSet(VUserSet& userSet, PView name);
 // False: nothing is selected, which has been reported.
 [[nodiscard]] bool SendUserSetAsSelection(VUserSet& userSet);
+// Leaves those that are selected. 0, or an error: all are still there.
+[[nodiscard]] int16_t KeepSelected(VUserSet& userSet);
 
 // Local sets while a transaction is validated: the server follows what was created in it.
 class FollowedSets {

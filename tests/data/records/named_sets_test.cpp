@@ -240,6 +240,27 @@ TEST_F(UserSetTest, TakesARangeOfTheSelection) {
   EXPECT_TRUE(set.Contains(1) && set.Contains(2));
 }
 
+TEST_F(UserSetTest, KeepsWhatIsSelected) {
+  ASSERT_TRUE(StartTransaction());
+  LoadRecord(kNewRecord, kFirms);
+  SetLongint(kFirms, 1, 90);
+  ASSERT_TRUE(SaveCurrentRecord(kFirms));
+  const int32_t created = State(kFirms).record;
+  VUserSet set(kFirms);
+  for (const int32_t record : {0, 2, created}) set.Add(record);
+  SelectAllRecords(kFirms);
+  const int32_t changes = set.ChangeCount();
+  EXPECT_EQ(KeepSelected(set), 0);
+  EXPECT_EQ(set.ChangeCount(), changes) << "lists would draw again";
+  for (const int32_t record : {2, created}) {
+    SelectOneRecord(kFirms, record);
+    set.Add(record);
+    EXPECT_EQ(KeepSelected(set), 0);
+    EXPECT_EQ(set.Count(), 1);
+    EXPECT_TRUE(set.Contains(record));
+  }
+}
+
 class NamedSelectionsTest : public RecordsTest {
  protected:
   void SetUp() override {

@@ -1,6 +1,7 @@
 #include <cstdlib>
 #include <tuple>
 
+#include "data/records/named_sets.h"
 #include "data/records/record_buffer.h"
 #include "data/records/table_state.h"
 #include "forms/runtime/list/list_context.h"
@@ -42,9 +43,11 @@ bool VFormListContext::FollowSelection(ScrollRequest& scroll) {
     return redraws;
   }
   if (highlightMode == HighlightMode::kSeveral) {
-    const VUserSet* set = GetHighlightSet();
+    VUserSet* set = GetHighlightSet();
     if (!set) return false;
     if (set->ChangeCount() != fUserSetStamp) {
+      // A method may have highlighted others, or the user in a list that it has shown.
+      if (set->Count() > 0 && KeepSelected(*set) != 0) set->Clear();
       fUserSetStamp = set->ChangeCount();
       FollowStamp();
       if (set->showsHighlighted) scroll.kind = ScrollRequest::kShowHighlighted;

@@ -4,6 +4,8 @@
 
 #include "data/records/lists_behind.h"
 #include "data/records/named_selections.h"
+#include "data/records/named_sets.h"
+#include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
 #include "data/records/related_records.h"
@@ -253,7 +255,8 @@ bool VFormListContext::DeleteRecord(const RecordIdentity& record) {
 }
 
 bool VFormListContext::DeleteHighlighted(bool ask) {
-  const int32_t count = CountHighlighted();
+  if (Refresh()) return false;  // other rows stand there now
+  int32_t count = CountHighlighted();
   VDBTableContext* records = GetTableContext();
   if (count == 0 || !records) return false;
   const RecordIdentity record = highlightMode == HighlightMode::kSeveral
@@ -263,8 +266,18 @@ bool VFormListContext::DeleteHighlighted(bool ask) {
   const bool dropsAdded = fAddedRecord.IsKnown() && IsRowHighlighted(fEnteredRow) &&
                           MayAccessRecords(records->OwnerTable(), RecordAccess::kDelete);
   if (!dropsAdded && !EndRowEntry(true)) return false;
+  if (highlightMode == HighlightMode::kSeveral) {
+    // The methods of the row may have selected others.
+    if (const int16_t error = KeepSelected(*GetHighlightSet()); error != 0) {
+      FailRecord(kRecordNotDeleted, error, records->OwnerTable());
+      return false;
+    }
+    count = CountHighlighted();
+    if (count == 0) return false;
+  }
   const TextId question = count == 1 ? kAskDeleteRecordText : kAskDeleteRecordsText;
   {
+    if (ask) DrawFormFrameNow(*this);  // behind the question rows only show what they have shown
     const auto nesting = MessagesMayCome(*this);
     if (ask && !AlertDeleteRecords(FindFormWindowRef(*this), question, {count})) return false;
   }

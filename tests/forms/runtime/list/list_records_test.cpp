@@ -288,6 +288,29 @@ TEST_F(ListRecordsTest, StaysInPlaceWhenARecordIsAddedOrDeleted) {
   EXPECT_EQ(list->GetScrollV(), 0) << "another selection begins at its top";
 }
 
+// A method may have selected others, and highlighted some or had a list that did.
+TEST_F(ListRecordsTest, DeletesOnlyHighlightedRecordsThatItShows) {
+  const auto selectAndHighlight = [this](int32_t selected, int32_t highlighted) {
+    SelectAllRecords(kFirms);
+    Draw();
+    ClickRow(*list, 2);
+    SelectOneRecord(kFirms, selected);
+    std::ignore = list->GetHighlightSet()->Add(highlighted);
+  };
+  selectAndHighlight(0, 1);
+  EXPECT_FALSE(list->DeleteHighlighted(false)) << "other rows stand there now";
+  EXPECT_TRUE(list->IsHighlightEmpty());
+  selectAndHighlight(0, 0);
+  list->Refresh();
+  EXPECT_EQ(list->CountHighlighted(), 1);
+  server->Refuse("20 -10605");  // to say what is selected
+  EXPECT_FALSE(list->DeleteHighlighted(false));
+  server->Refuse("");
+  EXPECT_TRUE(list->DeleteHighlighted(false));
+  SelectAllRecords(kFirms);
+  EXPECT_EQ(Names(kFirms), "Avila Oslo");
+}
+
 TEST_F(ListRecordsTest, DeletesTheOpenRecord) {
   ASSERT_TRUE(list->OpenRecord(1, true, 1));
   ClickOn("bDelete");
