@@ -226,6 +226,35 @@ Store(3)
   EXPECT_NE(server.Dump().find("(7, \"Once\""), std::string::npos);
 }
 
+// He can't reach them in the form either.
+TEST_F(WebSessionTest, FieldsOfAnOpenFormStayWhenItsMethodsShowPages) {
+  std::ofstream(TestHomeFolder() + "/short.form") << R"(form "Short"
+field Name at 20,40 200x20
+default bOK "OK" at 90,80 60x24 action=accept
+method <<
+If (Form event=3)
+Send HTML text("<A HREF=\"/ZvMETHOD/Leave\">Really?</A>")
+End if
+>>
+)";
+  std::ofstream(TestHomeFolder() + "/short.txt")
+      << "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"Short\")\n"
+         "Modify record([Companies])\nSend HTML text(\"OK \"+Number to text(OK))\n";
+  std::string text = Sample(SampleMethods() + "method \"Short\" from short.txt\n");
+  text.insert(text.find("\nform 2"), "\nform 1 \"Short\" none from short.form");
+  ServerProcess server(text);
+  Serve(server, [&](pid_t) {
+    const WebReply form = Open("/ZvMETHOD/Short");
+    const WebReply page = Post(fPort, ActionOf(form), "ZvField-1-2=Mine&ZvVar.bOK=OK");
+    EXPECT_NE(page.body.find("Really?"), page.body.npos) << page.status << page.body;
+    EXPECT_EQ(Post(fPort, Link(page, "HREF=\"", ""), "[Companies]Notes=Smuggled").body, "OK 1");
+  });
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find("(7, \"Mine\""), dump.npos);
+  EXPECT_EQ(dump.find("Smuggled"), dump.npos);
+}
+
 TEST_F(WebSessionTest, AsksWithTitlesOfTheMethod) {
   std::ofstream(TestHomeFolder() + "/titles.txt")
       << "$line:=Character(13)+\"Anna 007\"\nFor ($i;1;3)\n"

@@ -1,5 +1,6 @@
 #include "web/handlers/posted_values.h"
 
+#include "data/records/record_host.h"
 #include "data/structure/tables.h"
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/process/variable_ref.h"
@@ -24,10 +25,15 @@ bool AssignVariable(VariableRef variable, std::string_view text) {
   return value || isArray;
 }
 
+// Its tables are marked from its first event to its last, also while their methods show pages.
+bool IsFormOpen() {
+  const WebSession* session = CurrentWebSession();
+  return (session && session->hasOpenForm) || gRecordHost.Current().readOnlyTables != TableSet();
+}
+
 // A form that is open stores its records, with fields that it may hide or only show.
 bool AssignField(const ZvFieldReference& field, std::string_view text) {
-  const WebSession* session = CurrentWebSession();
-  if (session && session->hasOpenForm) return true;
+  if (IsFormOpen()) return true;
   OwnedValue before;
   if (!MayAccessRecords(field.table, RecordAccess::kModify) ||
       ReadFieldReference(field, before, {}, FieldRead::kKeepType) != 0)
