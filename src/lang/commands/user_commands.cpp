@@ -145,11 +145,19 @@ int16_t SetUser(const CommandParams& params, int16_t& number) {
                    HasArg(params, 7) ? std::optional(NumbersOfArray(params, 7)) : std::nullopt);
 }
 
+// Deleted users stay: methods don't see them, and their deletion may be taken back.
+void SetMembers(UserGroup& group, std::vector<int16_t> members) {
+  for (const auto tables = CurrentUserTables(); const int16_t member : group.members)
+    if (!UserOrGroupExists(*tables, member) && std::ranges::count(members, member) == 0)
+      members.push_back(member);
+  group.members = std::move(members);
+}
+
 int16_t SetGroup(const CommandParams& params, int16_t& number) {
   return StoreGroup(number, [&](UserGroup& group) {
     group.name = PStr<31>(ArgText(params, 2));
     group.owner = ArgInteger(params, 3);
-    if (HasArg(params, 4)) group.members = NumbersOfArray(params, 4);
+    if (HasArg(params, 4)) SetMembers(group, NumbersOfArray(params, 4));
   });
 }
 

@@ -1,6 +1,7 @@
 #include "tests/lang/commands/record_commands_fixture.h"
 #include "tests/lang/commands/test_documents.h"
 #include "users/access/security_token.h"
+#include "users/access/user_changes.h"
 
 namespace zv {
 namespace {
@@ -52,6 +53,10 @@ TEST_F(UserCommandsTest, KeepUsersAndGroups) {
   EXPECT_EQ(Evaluate("Is user deleted(3)"), 1);
   EXPECT_EQ(Evaluate("Is user deleted(15001)"), 0);
   EXPECT_EQ(Evaluate("User in group(\"Ann\";\"Office\")"), 0);
+  // Methods don't see her in the group, which she keeps if the deletion is taken back.
+  Run("Declare longint array(aMembers;0)\n"
+      "vOffice:=Set group properties(15001;\"Bureau\";1;aMembers)");
+  EXPECT_EQ(CurrentUserTables()->Group(GroupOfNumber(15001))->members, std::vector<int16_t>{3});
 }
 
 TEST_F(UserCommandsTest, MoveTheAdministratorsUsers) {
