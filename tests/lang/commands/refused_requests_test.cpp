@@ -171,8 +171,10 @@ class DatabaseWithErrorMethod : public RecordsTest {
     std::ofstream(TestHomeFolder() + "/people.csv") << kPeopleData;
     std::ofstream(TestHomeFolder() + "/take-it.txt") << "error:=ERROR\n";
     std::ofstream(TestHomeFolder() + "/look.txt") << "Query([Firms];[Firms]ID;=;3)\n";
+    std::ofstream(TestHomeFolder() + "/add-up.txt") << "$0:=7\n$0:=Sum([Firms]ID)\n";
     return std::string(kDatabase) +
-           "method \"Take it\" from take-it.txt\nmethod \"Look\" from look.txt\n";
+           "method \"Take it\" from take-it.txt\nmethod \"Look\" from look.txt\n"
+           "method \"Add up\" from add-up.txt\n";
   }
 };
 
@@ -271,7 +273,8 @@ TEST_F(WrongArgumentsTest, GiveNoNumberToStore) {
     Run("Query([Firms];[Firms]ID;=;1)\nbefore:=" + field);
     fServer.Refuse(std::to_string(request) + " -9991");
     for (const std::string& lines :
-         {field + ":=" + answer, "found:=" + answer + "\n" + field + ":=found"}) {
+         {field + ":=" + answer, "found:=" + answer + "\n" + field + ":=found",
+          "pointer:=->found\npointer->:=" + answer + "\n" + field + ":=found"}) {
       Run("error:=0\nfound:=" + std::string(ofOther) + "\n" + lines);
       EXPECT_EQ(Number("error"), -9991);
       Run("isKept:=" + field + "=before");
@@ -279,6 +282,9 @@ TEST_F(WrongArgumentsTest, GiveNoNumberToStore) {
     }
     fServer.Refuse("");
   }
+  fServer.Refuse("103 -9991");
+  Run("before:=[Firms]Turnover\n[Firms]Turnover:=Add up\nisKept:=[Firms]Turnover=before");
+  EXPECT_TRUE(Variable("isKept").boolean) << "a method has no answer, either";
 }
 
 TEST_F(WrongArgumentsTest, LeaveNothingInSets) {

@@ -29,6 +29,17 @@ bool FitsField(const TypedValue& value, const FieldRecord& field) {
   return std::abs(ValueToReal(stored) - ValueToReal(value)) <= 0.5;
 }
 
+// For a value that didn't come. Arrays and their elements are never without one.
+void Forget(VariableEntry* variable) {
+  if (!variable || IsArrayType(variable->value.type)) return;
+  ClearValue(variable->value);
+  ++variable->changeStamp;
+}
+
+void Forget(OwnedValue* parameter) {
+  if (parameter) ClearValue(*parameter);
+}
+
 // The rules by which a value is stored. Nothing is stored while an error is pending.
 class Store {
  public:
@@ -63,8 +74,19 @@ class Store {
   [[gnu::noinline]] void AssignToParameter(OwnedValue* slot, Operand value) const {
     if (!slot || fFrame.HasError()) return;
     const uint8_t isTyped = slot->flags;
-    isTyped ? AssignValueToTyped(value, *slot) : Replace(value, *slot);
+    isTyped && slot->type != kZvUndefined ? AssignValueToTyped(value, *slot)
+                                          : Replace(value, *slot);
     slot->flags = isTyped;
+  }
+
+  void Forget(const Designation& target) const {
+    const VariableRef& variable = target.variable;
+    if (target.kind == Designation::kParameter) {
+      zv::Forget(SlotOf(target));
+    } else if (target.kind == Designation::kVariable && variable.element == kNoElement) {
+      if (VZvVariables* variables = GetVariablesOfScope(variable.scope, variable.call))
+        zv::Forget(variables->FindVariableEntry(variable.name));
+    }
   }
 
   void AssignCharacter(Designation& target, int32_t index, Operand character) const {
@@ -201,8 +223,8 @@ class AssignToTarget final : public CodeLine {
       const auto assign = [&](Operand stored) { store.Assign(target, stored); };
       if (!frame.HasError())
         assign(value);
-      else if (target.kind != Designation::kField)
-        fCalled.StoreFailure(frame, assign);
+      else if (target.kind != Designation::kField && fCalled.StoreFailure(frame, assign))
+        store.Forget(target);
       return;
     }
     const int32_t index =
@@ -248,11 +270,6 @@ class SetVariable : public CodeLine {
     else if (fCalled.StoreFailure(frame, set))
       Forget(frame.Find(fVariable));
     GoToUnlessError(next, frame);
-  }
-  static void Forget(VariableEntry* variable) {
-    if (!variable || IsArrayType(variable->value.type)) return;
-    ClearValue(variable->value);
-    ++variable->changeStamp;
   }
   virtual void SetOther(MethodFrame& frame, Operand value) const {
     VariableEntry* variable = frame.FindOrMake(fVariable);
@@ -472,10 +489,10 @@ class SetParameter : public CodeLine {
     const auto set = [&](Operand stored) {
       Store(frame, fPosition).AssignToParameter(frame.Parameter(fNumber), stored);
     };
-    if (frame.HasError())
-      fCalled.StoreFailure(frame, set);
-    else
+    if (!frame.HasError())
       set(value);
+    else if (fCalled.StoreFailure(frame, set))
+      Forget(frame.Parameter(fNumber));
     GoToUnlessError(next, frame);
   }
 
