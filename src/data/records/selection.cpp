@@ -126,6 +126,15 @@ int32_t FindKnownRecord(const TableState& state, int32_t record) {
   return -1;
 }
 
+// As far as their numbers have come already.
+std::vector<int32_t> KnownRecordsFrom(const TableState& state, int32_t position) {
+  const size_t block = static_cast<size_t>(position) / kBlockSize;
+  if (position < 0 || block >= state.recordBlocks.size()) return {};
+  const std::vector<int32_t>& known = state.recordBlocks[block];
+  const auto begin = known.begin() + std::min(std::ssize(known), ptrdiff_t{position % kBlockSize});
+  return {begin, std::find(begin, known.end(), kUnknownRecord)};
+}
+
 }  // namespace
 
 std::optional<int32_t> GetSelectedRecordNumber(int32_t position, int16_t table) {
@@ -225,9 +234,16 @@ void RefreshCountsOfSameSelection(int16_t table) {
 void FollowDeletions(int16_t table, int32_t count) {
   TableState* state = StateOfTable(table);
   if (!state || state->selectionCount == count) return;
+  std::vector<int32_t> inTurn = KnownRecordsFrom(*state, state->position);
+  if (inTurn.empty()) inTurn = {state->record};
   RefreshCountsOfSameSelection(table);
-  if (const int32_t position = FindSelectedRecord(state->record, table); position >= 0)
-    state->position = position;
+  for (const int32_t record : inTurn) {
+    const int32_t position = FindSelectedRecord(record, table);
+    if (position < 0) continue;
+    // Whoever goes on from one that is gone finds the one behind it.
+    state->position = record == inTurn.front() ? position : position - 1;
+    break;
+  }
 }
 
 int16_t RefreshRecordsInTable(int16_t table) { return ReadCountsOf(table).error; }

@@ -79,6 +79,26 @@ TEST_F(SelectionArraysTest, WhatIsBeingEnteredStaysAndWhatIsGoneIsLeftOut) {
   EXPECT_EQ(GetSelectedRecordNumber(1, kFirms), 2) << "the second element is the second record";
 }
 
+// A method that walks through the selection leaves none out.
+TEST_F(SelectionArraysTest, TheNextRecordIsTheSameWhenOthersHaveDeletedOneBefore) {
+  SelectAllRecords(kPeople);
+  OtherClient other;
+  const auto deleteOne = [&](void (*work)()) {
+    UnloadCurrentRecord(kPeople);
+    other.Do(work);
+    ACVCritArray people(kPeople);
+    people.AddValueEntry({}, 0, 3);
+    people.SelectionToArrays(0, 10);
+  };
+  MoveToPosition(State(kPeople), 1);
+  deleteOne([] { EXPECT_TRUE(DeleteRecordOnServer(kPeople, 0, false)); });
+  EXPECT_EQ(State(kPeople).position, 0);
+  MoveToPosition(State(kPeople), 1);
+  ASSERT_EQ(State(kPeople).record, 2);
+  deleteOne([] { EXPECT_TRUE(DeleteRecordOnServer(kPeople, 2, false)); });
+  EXPECT_EQ(GetSelectedRecordNumber(State(kPeople).position + 1, kPeople), 3);
+}
+
 TEST_F(SelectionArraysTest, ColumnsKeepThePlacesOfWhatIsGone) {
   OtherClient other;
   other.Do([] { EXPECT_TRUE(DeleteRecordOnServer(kFirms, 1, false)); });
