@@ -54,7 +54,7 @@ void ReadRecordFromServer(TableState& state, bool forRelation) {
 }
 
 // The server follows the relations.
-void ReadRecordWithRelations(TableState& state, const LoadContext& context) {
+void ReadRecordWithRelations(TableState& state, LoadContext& context) {
   const LoadWithRelationsRequest body{AddressToLoad(state.record, state.table),
                                       context.follow.manyToOne, context.follow.oneToMany,
                                       context.visited};
@@ -67,12 +67,12 @@ void ReadRecordWithRelations(TableState& state, const LoadContext& context) {
   reader.Skip(sizeof(int16_t));
   const int32_t listSize = reader.S32();
   if (reader.Expect(listSize)) reader.Skip(reader.Left() - static_cast<size_t>(listSize));
-  if (!reader.Ok() || !TakeRelatedRecords(reader, context.keepsChanged)) {
+  if (!reader.Ok() || !TakeRelatedRecords(reader, state.table, context)) {
     FailRecord(kRecordNotRead, kDamagedRecordError, state.table, state.record);
   }
 }
 
-void ReadRecord(TableState& state, int32_t record, const LoadContext& context, bool forRelation) {
+void ReadRecord(TableState& state, int32_t record, LoadContext& context, bool forRelation) {
   RecordAbortFlag() = false;
   state.isLoaded = true;
   state.record = record;
@@ -86,6 +86,7 @@ void ReadRecord(TableState& state, int32_t record, const LoadContext& context, b
 
 // For records that the server doesn't have, or not as they are here.
 void FollowFromClient(TableState& state, LoadContext& context) {
+  if (context.follow.manyToOne && !state.buffer) UnloadRecordsLedFrom(state.table, context);
   if (context.follow.manyToOne) LoadManyToOne(GetTable(state.table), state.buffer.get(), context);
   if (context.follow.oneToMany) LoadOneToMany(state.table, context);
 }
@@ -130,6 +131,18 @@ LoadContext NewContext(FollowRelations follow) {
   return context;
 }
 
+// To the tables that one of them doesn't lead to any more.
+void FollowOtherFields(int16_t table, LoadContext& context) {
+  const TableSet left = std::exchange(context.left, {});
+  if (left == TableSet()) return;
+  const TableSet visited = context.visited;
+  for (int16_t other = 1; other <= CountTables(); ++other)
+    if (!left.Has(other)) context.visited.Add(other);
+  const TableDefinition definition = GetTable(table);
+  LoadManyToOne(definition, GetCurrentRecordBuffer(definition), context);
+  context.visited = visited;
+}
+
 }  // namespace
 
 bool& RecordAbortFlag() { return *gRecordAbort; }
@@ -152,6 +165,7 @@ bool LoadRelatedRecords(int16_t table, FollowRelations follow, TableDefinition d
   context.isTop = false;
   context.keepsChanged = true;
   if (follow.manyToOne) LoadManyToOne(definition, buffer, context, field);
+  FollowOtherFields(table, context);
   if (follow.oneToMany && field != kAllFields) LoadOneToMany(table, context, field);
   return !context.hasFailed;
 }
@@ -211,6 +225,7 @@ void UnloadCurrentRecord(int16_t table, RecordLock lock) {
   if (SetEnteredRecordAside(*state)) return ResetSubtableCaches(GetTable(table));
   TablesWithheld().Remove(table);
   state->isModified = false;
+  state->ledFrom = 0;
   if (state->isLoaded) {
     const int32_t record = std::exchange(state->record, kNoRecord);
     const bool hasLock = !std::exchange(state->withoutLock, false) && record >= 0;

@@ -8,6 +8,7 @@
 
 #include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
+#include "data/records/drawn_records.h"
 #include "data/records/entered_record.h"
 #include "data/records/kept_records.h"
 #include "data/records/record_buffer.h"
@@ -59,7 +60,7 @@ void EarlierChanges::Note() {
   fRecords.clear();
   fCurrent.clear();
   for (const auto& state : gRecordHost.Current().tables) {
-    fCurrent.push_back(state->record);
+    fCurrent.push_back({state->record, state->ledFrom});
     // A form around may be entering a subrecord, which only a copy can bring back.
     const bool hasSubrecord =
         state->isLoaded && state->buffer && HasCurrentSubrecord(*state->buffer);
@@ -141,17 +142,27 @@ void EarlierChanges::BringBack(int16_t table) const {
   const auto before = RelationsOf(*state);
   BringBackRecord(*state);
   const auto now = RelationsOf(*state);
+  TableSet moved;
   for (size_t i = 0; i < std::min(before.size(), now.size()); ++i) {
     const auto& [related, value] = now[i];
-    const bool isLeftAlone = gRecordHost.Current().readOnlyTables.Has(related.table);
-    if (related.table == table || isLeftAlone || related.table > std::ssize(fCurrent)) continue;
-    const int32_t record = std::max(fCurrent[static_cast<size_t>(related.table) - 1], kNoRecord);
-    const bool isOther = StateOfTable(related.table)->record != record;
-    if (!isOther || HaveSameValue(before[i].second, value)) continue;
-    const bool isForRecord = SelectedForRecords().Has(related.table);
-    GotoRecordNumber(record, related.table, isForRecord);  // else the selection hasn't changed
-    if (isForRecord) SelectedForRecords().Add(related.table);
+    if (HaveSameValue(before[i].second, value)) continue;
+    moved.Add(related.table);
+    MarkRelatedTables(moved, GetTable(related.table));
   }
+  moved.Remove(table);
+  for (int16_t other = 1; other <= std::ssize(fCurrent); ++other)
+    if (moved.Has(other) && !gRecordHost.Current().readOnlyTables.Has(other)) GoBack(other);
+}
+
+void EarlierChanges::GoBack(int16_t table) const {
+  const Current& earlier = fCurrent[static_cast<size_t>(table) - 1];
+  TableState& state = *StateOfTable(table);
+  const int32_t record = std::max(earlier.record, kNoRecord);
+  if (state.record == record) return;
+  const bool isForRecord = SelectedForRecords().Has(table);
+  GotoRecordNumber(record, table, isForRecord);  // else the selection hasn't changed
+  if (isForRecord) SelectedForRecords().Add(table);
+  if (state.isLoaded) state.ledFrom = earlier.ledFrom;
 }
 
 }  // namespace zv

@@ -16,7 +16,7 @@ class EarlierChanges {
   // The current record of the table, and those that would be saved with it, are as they are stored,
   // but for the changes that were noted. They stay the current ones: methods go on with them. Not
   // for a new one, or one that can't be read: it is unloaded. Where the record relates to another
-  // one than before, the one from before is back.
+  // one than before, the one from before is back, and those further on.
   void BringBack(int16_t table) const;
   void BringBackRelated(int16_t table) const;  // without the table's own one
 
@@ -28,10 +28,15 @@ class EarlierChanges {
   };
   const ChangedRecord* Find(int16_t table, const CurrentRecord& current) const;
   void BringBackLeft() const;
+  void GoBack(int16_t table) const;
   void BringBackRecord(TableState& state) const;
 
   std::vector<ChangedRecord> fRecords;
-  std::vector<int32_t> fCurrent;  // table t has entry t - 1
+  struct Current {
+    int32_t record;
+    int16_t ledFrom;
+  };
+  std::vector<Current> fCurrent;  // table t has entry t - 1
 };
 
 }  // namespace zv

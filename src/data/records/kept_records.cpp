@@ -144,6 +144,7 @@ void ReadAgain(TableState& state) {
   CurrentRecord before = std::exchange(static_cast<CurrentRecord&>(state), {});
   state.changeCount = before.changeCount;
   LoadRecord(before.record, state.table);
+  state.ledFrom = before.ledFrom;
   if (!state.isLoaded)
     static_cast<CurrentRecord&>(state) = std::move(before);
   else if (HasCurrentSubrecord(*before.buffer) &&
@@ -217,6 +218,7 @@ std::optional<CurrentRecord> CopyCurrentRecord(const TableState& state) {
                        .withoutLock = state.withoutLock,
                        .lockedByOther = state.lockedByOther,
                        .isReleased = state.isReleased,
+                       .ledFrom = state.ledFrom,
                        .made = state.made};
 }
 
@@ -238,7 +240,9 @@ void TakeCurrentLockBack(int16_t table) {
   if (!state || !state->isLoaded || !state->withoutLock || state->isReadOnly || state->record < 0)
     return;
   const std::unique_ptr<RecordBuffer> before = std::move(state->buffer);
+  const int16_t ledFrom = state->ledFrom;
   LoadRecord(state->record, table);
+  state->ledFrom = ledFrom;
   const TableDefinition definition = GetTable(table);
   if (before && state->buffer && !IsSameRecord(definition, *before, *state->buffer))
     UnloadCurrentRecord(table);

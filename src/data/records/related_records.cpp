@@ -1,6 +1,7 @@
 #include "data/records/related_records.h"
 
 #include <algorithm>
+#include <span>
 #include <string>
 #include <tuple>
 #include <vector>
@@ -35,21 +36,24 @@ void FollowToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t fi
   const RelatedField related = definition.Field(field).related;
   TypedValue value;
   GetRecordFieldValue(definition, &buffer, field, value);
-  TableState* state = context.keepsChanged ? StateOfTable(related.table) : nullptr;
-  if (state) KeepChangedRecord(*state);  // who chooses loads others
+  TableState* state = StateOfTable(related.table);
+  if (!state) return;
+  if (context.keepsChanged) KeepChangedRecord(*state);  // who chooses loads others
   RelatedRecordChoice choice;
   if (!context.hasFailed && MayAccessRecords(related.table, RecordAccess::kLoad)) {
-    const TableState& target = *StateOfTable(related.table);
-    const int32_t selections = target.selectionChanges;
+    const int32_t selections = state->selectionChanges;
     choice = gDataHost.SelectRecord(related.table, related.field, choiceSetting, value);
-    if (target.selectionChanges != selections) SelectedForRecords().Add(related.table);
+    if (state->selectionChanges != selections) SelectedForRecords().Add(related.table);
   }
   if (choice.wasCancelled) ProcessOK() = 0;
   context.hasFailed |= choice.hasFailed;
   LoadRecordWithRelations(choice.record, related.table, context);
+  if (state->isLoaded) {
+    state->ledFrom =
+        definition->number > 0 ? definition->number : FindOwningTable(definition)->number;
+  }
   if (!choice.wasChosen) return;
-  const TableDefinition target = GetTable(related.table);
-  GetRecordFieldValue(target, GetCurrentRecordBuffer(target), related.field, value);
+  GetRecordFieldValue(GetTable(related.table), state->buffer.get(), related.field, value);
   std::ignore = SetRelatedValue(definition, buffer, field, value);  // else it has found the record
 }
 
@@ -89,7 +93,28 @@ struct RelatedEntry {
   int32_t record = kNoRecord;
   bool withoutLock = false;
   int32_t selectionCount = 0;
+  int16_t ledFrom = 0;
 };
+
+bool LeadsToTable(TableDefinition definition, int16_t table) {
+  for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
+    const bool leads =
+        definition.Field(field).IsSubtable()
+            ? LeadsToTable(definition.Subtable(field), table)
+            : definition.Field(field).related.table == table && IsFieldFlagged(definition, field);
+    if (leads) return true;
+  }
+  return false;
+}
+
+// The server goes on from each record before it takes the next relation of the one before.
+int16_t TableBefore(const RelatedEntry& entry, std::span<const RelatedEntry> earlier,
+                    int16_t first) {
+  const auto from = std::find_if(earlier.rbegin(), earlier.rend(), [&](const RelatedEntry& one) {
+    return one.record >= 0 && LeadsToTable(GetTable(one.table), entry.table);
+  });
+  return from == earlier.rend() ? first : from->table;
+}
 
 void TakeEntry(const RelatedEntry& entry) {
   TableState& state = *StateOfTable(entry.table);
@@ -109,6 +134,7 @@ void TakeEntry(const RelatedEntry& entry) {
   state.withoutLock = entry.withoutLock;
   state.lockedByOther = entry.withoutLock && !state.isReadOnly;
   state.buffer = NewRecordStub(entry.record);
+  state.ledFrom = entry.ledFrom;
 }
 
 bool AreEqual(const TypedValue& a, const TypedValue& b) {
@@ -253,6 +279,16 @@ std::optional<int32_t> FindRecordByValue(int16_t table, int16_t field, const Typ
   return {};
 }
 
+void UnloadRecordsLedFrom(int16_t table, LoadContext& context) {
+  for (const auto& state : gRecordHost.Current().tables) {
+    if (state->ledFrom != table || context.visited.Has(state->table)) continue;
+    if (context.keepsChanged) KeepChangedRecord(*state);
+    UnloadCurrentRecord(state->table);
+    context.left.Add(state->table);
+    UnloadRecordsLedFrom(state->table, context);
+  }
+}
+
 void LoadManyToOne(TableDefinition definition, RecordBuffer* buffer, LoadContext& context,
                    int16_t onlyField) {
   if (!buffer) return;
@@ -294,7 +330,7 @@ void LoadOneToMany(int16_t table, LoadContext& context, int16_t onlyField) {
   }
 }
 
-bool TakeRelatedRecords(ByteReader& list, bool keepsChanged) {
+bool TakeRelatedRecords(ByteReader& list, int16_t table, LoadContext& context) {
   std::vector<RelatedEntry> entries;
   while (list.Ok() && list.Left() > 0) {
     RelatedEntry entry;
@@ -302,16 +338,20 @@ bool TakeRelatedRecords(ByteReader& list, bool keepsChanged) {
     entry.record = list.S32();
     entry.withoutLock = list.S16() != 0;
     entry.selectionCount = list.S32();
-    if (!StateOfTable(entry.table) || entry.selectionCount < 0) list.Fail();
+    const TableState* state = StateOfTable(entry.table);
+    if (!state || entry.selectionCount < 0) list.Fail();
+    if (list.Ok() && entry.record >= 0) entry.ledFrom = TableBefore(entry, entries, table);
     entries.push_back(entry);
   }
   if (!list.Ok()) return false;
   for (const RelatedEntry& entry : entries) {
-    if (keepsChanged) KeepChangedRecord(*StateOfTable(entry.table));
+    if (context.keepsChanged) KeepChangedRecord(*StateOfTable(entry.table));
     // The server has just locked the new one, which may be the same.
     const bool isSame = StateOfTable(entry.table)->record == entry.record;
     UnloadCurrentRecord(entry.table, isSame ? RecordLock::kKeep : RecordLock::kRelease);
   }
+  for (const RelatedEntry& entry : entries)
+    if (entry.record < 0) UnloadRecordsLedFrom(entry.table, context);
   for (const RelatedEntry& entry : entries) TakeEntry(entry);
   return true;
 }

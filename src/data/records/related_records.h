@@ -21,9 +21,12 @@ struct LoadContext {
   bool onlyLooks = false;
   bool keepsChanged = false;  // related records that were changed are kept to be saved
   bool hasFailed = false;     // some couldn't be looked for, which has been reported
+  TableSet left;              // by relations that find nothing any more
 };
 
 void LoadRecordWithRelations(int32_t record, int16_t table, LoadContext& context);
+// The table has no record any more: those go that relations have led to from there, and on.
+void UnloadRecordsLedFrom(int16_t table, LoadContext& context);
 
 // Leaves the table without a current record if it was changed, and keeps it until it is saved or
 // dropped with the form, or loaded again.
@@ -75,8 +78,9 @@ bool IsMovedFrom(int16_t table, int16_t fromTable);
 [[nodiscard]] std::optional<int32_t> FindRecordByValue(int16_t table, int16_t field,
                                                        const TypedValue& value);
 
-// What the server loaded with a record: takes it over as the current records of the other tables,
-// which are read when they are needed. False: the list is damaged, and nothing changed.
-[[nodiscard]] bool TakeRelatedRecords(ByteReader& list, bool keepsChanged);
+// What the server loaded with a record of the table: takes it over as the current records of the
+// other tables, which are read when they are needed. False: the list is damaged, and nothing
+// changed.
+[[nodiscard]] bool TakeRelatedRecords(ByteReader& list, int16_t table, LoadContext& context);
 
 }  // namespace zv

@@ -1,0 +1,145 @@
+#include "data/records/related_records.h"
+
+#include <fstream>
+#include <optional>
+#include <string>
+
+#include "data/records/earlier_changes.h"
+#include "data/records/record_save.h"
+#include "tests/data/records/records_fixture.h"
+
+namespace zv {
+namespace {
+
+// People lead to countries by their firms, which also lead back to people, their owners.
+class RelatedRecordsTest : public RecordsTest {
+ protected:
+  enum : int16_t { kCountries = 3, kFirmOfPerson = 3, kHomeOfPerson = 4 };
+  static constexpr int32_t kAnn = 0, kBob = 1, kZed = 2;
+
+  RelatedRecordsTest() : RecordsTest(WithCountries()) {}
+
+  // What the user enters into a field of the current person.
+  static void Enter(int16_t field, int32_t key) {
+    SetLongint(kPeople, field, key);
+    LoadRelatedRecords(kPeople, {.manyToOne = true}, GetTable(kPeople), State(kPeople).buffer.get(),
+                       field);
+  }
+  static std::string Country() { return State(kCountries).isLoaded ? Text(kCountries, 2) : "none"; }
+  // Whether somebody else gets the country with its lock.
+  bool IsFree(int32_t country) {
+    bool isFree = false;
+    fOther->Do([&] {
+      LoadRecord(country, kCountries);
+      isFree = !State(kCountries).withoutLock;
+      UnloadCurrentRecord(kCountries);
+    });
+    return isFree;
+  }
+
+ private:
+  void SetUp() override {
+    RecordsTest::SetUp();
+    fOther.emplace();
+  }
+  void TearDown() override {
+    fOther.reset();
+    RecordsTest::TearDown();
+  }
+  static std::string WithCountries() {
+    const auto write = [](const char* file, const char* rows) {
+      std::ofstream(TestHomeFolder() + "/" + file) << rows;
+    };
+    write("firms.csv", "ID,Name,Country,Owner\n1,Rio,1,1\n2,Avila,2,2\n3,Nowhere,0,0\n");
+    write("people.csv", "ID,Name,Firm,Home\n1,Ann,1,0\n2,Bob,1,2\n3,Zed,0,0\n");
+    write("countries.csv", "ID,Name\n1,Brazil\n2,Spain\n");
+    return R"(
+database "Test"
+table 1 "Firms"
+  field 1 "ID" longint unique
+  field 2 "Name" alpha 20
+  field 3 "Country" longint -> 3.1 auto-one
+  field 4 "Owner" longint -> 2.1 auto-one
+table 2 "People"
+  field 1 "ID" longint unique
+  field 2 "Name" alpha 20
+  field 3 "Firm" longint -> 1.1 auto-one
+  field 4 "Home" longint -> 3.1
+table 3 "Countries"
+  field 1 "ID" longint unique
+  field 2 "Name" alpha 20
+user 1 "Designer"
+user 2 "Administrator"
+data 1 from firms.csv
+data 2 from people.csv
+data 3 from countries.csv
+)";
+  }
+
+  std::optional<OtherClient> fOther;
+};
+
+TEST_F(RelatedRecordsTest, GoWithTheRecordThatHasLedToThem) {
+  for (const int32_t next : {kZed, kNewRecord, kNoRecord}) {
+    LoadRecord(kAnn, kPeople, kAllRelations);
+    EXPECT_EQ(Country(), "Brazil");
+    EXPECT_FALSE(IsFree(0));
+    LoadRecord(next, kPeople, kAllRelations);
+    EXPECT_EQ(Country(), "none") << next;
+    EXPECT_TRUE(IsFree(0));
+  }
+}
+
+TEST_F(RelatedRecordsTest, GiveWayToThoseOfOtherFields) {
+  const struct {
+    int32_t person;
+    const char* country;
+  } kCases[] = {{kAnn, "none"}, {kBob, "Spain"}};
+  ASSERT_TRUE(SetFieldAutoRelations(GetTable(kPeople), kHomeOfPerson, RelationChange::kAutomatic,
+                                    RelationChange::kNone));
+  for (const auto& [person, country] : kCases) {
+    LoadRecord(person, kPeople, kAllRelations);
+    EXPECT_EQ(Country(), "Brazil");
+    Enter(kFirmOfPerson, 0);
+    EXPECT_EQ(Country(), country);
+    Enter(kFirmOfPerson, 1);
+    EXPECT_EQ(Country(), "Brazil");
+    Enter(kHomeOfPerson, 2);
+    Enter(kFirmOfPerson, 0);
+    EXPECT_EQ(Country(), "Spain") << "his home still leads there";
+  }
+}
+
+TEST_F(RelatedRecordsTest, StayWhereNoRelationHasLedThere) {
+  LoadRecord(0, kCountries);
+  LoadRecord(kZed, kPeople, kAllRelations);
+  Enter(kFirmOfPerson, 0);
+  EXPECT_EQ(Country(), "Brazil");
+}
+
+TEST_F(RelatedRecordsTest, AreStoredWithTheRecordThatHasLedToThem) {
+  LoadRecord(kAnn, kPeople, kAllRelations);
+  SetAlpha(kCountries, 2, "Brasil");
+  Enter(kFirmOfPerson, 0);
+  EXPECT_EQ(Country(), "none");
+  EXPECT_TRUE(SaveCurrentRecordAndRelated(kPeople, {}, true));
+  LoadRecord(0, kCountries);
+  EXPECT_EQ(Country(), "Brasil");
+}
+
+TEST_F(RelatedRecordsTest, ComeBackWhenTheChangeIsGivenUp) {
+  for (const int32_t firm : {0, 2}) {
+    LoadRecord(kAnn, kPeople, kAllRelations);
+    EarlierChanges earlier;
+    earlier.Note();
+    Enter(kFirmOfPerson, firm);
+    EXPECT_NE(Country(), "Brazil");
+    earlier.BringBack(kPeople);
+    EXPECT_EQ(Country(), "Brazil");
+    LoadRecord(kZed, kPeople, kAllRelations);
+    EXPECT_EQ(Country(), "none");
+  }
+}
+
+}  // namespace
+}  // namespace zv
