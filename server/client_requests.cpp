@@ -84,16 +84,19 @@ Result CallMethod(Call& call) {
   method.Bytes(head);
   for (int i = 0; i < parameters; ++i)
     if (!CopyParameter(call.body, method)) return kMalformed;
-  bool isKnown = false;
+  std::vector<Helper*> called;
   for (Helper& helper : call.server.helpers) {
     if (TextKey(helper.name) != name) continue;
     const Client& client = call.server.FindSession(helper.process)->GetClient();
-    if (helper.calls.size() >= kMostWaitingCalls || WaitingFor(client).bytes >= kMostWaitingBytes)
+    if (helper.calls.size() >= kMostWaitingCalls || WaitingFor(client).bytes >= kMostWaitingBytes) {
+      // All of that name run it, or none: whoever hears of an error calls again.
+      for (Helper* other : called) other->calls.pop_back();
       return kTooLarge;
+    }
     helper.calls.emplace_back(method.View());
-    isKnown = true;
+    called.push_back(&helper);
   }
-  return isKnown ? kDone : kOutOfRange;
+  return called.empty() ? kOutOfRange : kDone;
 }
 
 Result ListHelpers(Call& call) {

@@ -365,6 +365,19 @@ TEST(Helpers, RunMethodsForOthers) {
   Play(client, {{175, "00", "0000"}});
 }
 
+TEST(Helpers, OfOneNameAllRunAMethodOrNone) {
+  const TestServer server;
+  TestClient first(server), second(server), client(server);
+  const char* const name = "p32'mac' p32'Printer'";
+  const std::string call = Bytes("p32'Print' p32'Printer' z68 0000");
+  for (TestClient* helper : {&first, &second}) Play(*helper, {{173, name}});
+  while (client.Ask(176, call).status == 0) {
+  }
+  first.Ask(177, Bytes(name));  // only this one has room now
+  EXPECT_NE(0, client.Ask(176, call).status);
+  Play(client, {{175, "00", "0002 p32'Printer' 000003E7 p32'Printer' 000003E8"}});
+}
+
 TEST(Helpers, KeepFilesForPlugIns) {
   const TestServer server;
   TestClient client(server);
