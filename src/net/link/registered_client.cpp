@@ -13,6 +13,7 @@
 #include "toolbox/core/handle_buffer.h"
 #include "toolbox/core/run_state.h"
 #include "toolbox/system/host/machine_info.h"
+#include "zvnet.h"
 
 namespace zv {
 namespace {
@@ -108,10 +109,13 @@ void RegisteredClientProcess() {
   if (!mayRegister) return;
   gProcesses.Yield();
   gLinkHost.OpenProcessWindow();
-  if (!MustEnd() && SendRegistration(req_registerclient).Error() == 0) ServeCalls();
+  const bool isRegistered = !MustEnd() && SendRegistration(req_registerclient).Error() == 0;
+  if (isRegistered) ServeCalls();
   gLanguageHost.EndCompiledProcess();
-  if (!gRegistration.isWithdrawn && !gLinkHost.IsShuttingDown() && GetLastRequestError() == 0)
-    std::ignore = SendRegistration(req_unregisterclient);  // it goes in any case
+  const bool isLost = GetLastRequestError() == kZvNetConnectionLost;
+  // Over the connection of another process it would stay, and take calls that nobody runs.
+  if (isRegistered && !isLost && !gLinkHost.IsShuttingDown())
+    std::ignore = SendRegistration(req_unregisterclient);  // it goes with the connection at last
 }
 
 }  // namespace
@@ -122,7 +126,6 @@ ProcessNumber StartRegisteredClient(std::optional<PView> name, bool sharesConnec
   if (registered.IsEmpty() || ComputerName().IsEmpty() || gRegistration.process != 0) return 0;
   gRegistration.name = registered;
   gRegistration.sharesConnection = sharesConnection;
-  gRegistration.isWithdrawn = false;
   // Processes with such a name have no connection of their own.
   const std::string processName = (sharesConnection ? "$" : "") + std::string(registered.View());
   const ProcessNumber process = gLanguageHost.StartProcess(RegisteredClientProcess, processName);

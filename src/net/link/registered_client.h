@@ -14,8 +14,7 @@ struct ClientRegistration {
   PStr<31> name;
   ProcessNumber process = 0;  // 0: not registered
   bool sharesConnection = false;
-  bool isWithdrawn = false;  // the server knows already that it ends
-  int32_t pollTicks = 120;   // between two questions for work
+  int32_t pollTicks = 120;  // between two questions for work
 };
 inline ClientRegistration gRegistration;
 

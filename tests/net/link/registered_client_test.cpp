@@ -114,5 +114,11 @@ TEST_F(RegisteredClientTest, SharesTheConnectionUnderAMarkedName) {
   EXPECT_EQ(ProcessOK(), 0);
 }
 
+TEST_F(RegisteredClientTest, TakesNoCallsAnyMoreWhenTheServerRefusesThem) {
+  server.Answer(req_getproctoexec, {}, -10605);
+  StartRegisteredClient("Printer", true);
+  EXPECT_EQ(Count(req_unregisterclient), 1);
+}
+
 }  // namespace
 }  // namespace zv
