@@ -13,6 +13,7 @@
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/waiting_method.h"
+#include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
@@ -20,6 +21,7 @@
 #include "net/link/process_status.h"
 #include "platform/base/clock.h"
 #include "platform/draw/draw_port.h"
+#include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/shell/progress.h"
 #include "shell/app_window.h"
@@ -38,6 +40,8 @@ namespace {
 
 constexpr uint32_t kDelayTicks = 60;   // shorter work shows nothing
 constexpr uint32_t kRedrawTicks = 30;  // twice a second
+constexpr uint16_t kOfUser = EventMaskOf(kMouseDown) | EventMaskOf(kMouseUp) |
+                             EventMaskOf(kKeyDown) | EventMaskOf(kKeyUp) | EventMaskOf(kAutoKey);
 
 struct KindTitle {
   WorkKind kind;
@@ -55,16 +59,20 @@ PStr<255> TitleOf(const Work& work) {
   return title == std::end(kTitles) ? PStr<255>() : GetIndexedString(title->title);
 }
 
+// While nobody else gets a turn, what the user does stays with the platform.
+enum class EventsOf : bool { kProcess, kPlatform };
+
 class ACadran_Ecran {
  public:
   void Open(const Work& work) { Begin({.title = TitleOf(work), .canStop = work.canStop}); }
   void OpenMethod(PView title) { Begin({.title = title, .isMethod = true}); }
   void Close();
   void CloseMethod();
-  void CloseWindow();
+  void Pause();
   void Rest();
   bool Update(int32_t value, int32_t maximum);  // false: the user wants to stop
-  bool GoOn();                                  // the same, without news
+  // The same, without news.
+  bool GoOn(EventsOf events = EventsOf::kProcess);
   bool RunsMethod() const { return std::ranges::any_of(fLevels, &Level::isMethod); }
   WindowRef Window() const { return fWindow; }
   static Rect StopButton();  // in the window
@@ -79,10 +87,12 @@ class ACadran_Ecran {
 
   void Begin(const Level& level);
   void CreateWindow();
+  void CloseWindow();
   bool IsQuitWanted(uint32_t now) const;
   void Draw() const;
   void DrawBar() const;
-  void TrackEvents();
+  void TrackEvents(EventsOf events);
+  void Track(const EventRecord& event);
   bool IsStopWanted(const EventRecord& event) const;
   bool IsOnStopButton(Point global) const;
 
@@ -94,6 +104,13 @@ class ACadran_Ecran {
   Rect fPlace{};                     // where the last one was left
   WorkHookUse fHook{gProgressHook};  // in place of the window
 };
+
+// Also what no process has got yet, unless it is for another one.
+void DropEvents() {
+  while (TakeProcessEvent(gProcesses.Current(), kOfUser)) {
+  }
+  if (IsCurrentProcessFront()) FlushEvents(kOfUser, 0);
+}
 
 PerProcess<ACadran_Ecran> gProgress;
 PerRun<bool> gIsHidden;
@@ -123,6 +140,12 @@ void ACadran_Ecran::CloseMethod() {
   if (error == kUserLeaves || (isStopped && error == kAborted)) PendingRuntimeError() = 0;
 }
 
+void ACadran_Ecran::Pause() {
+  const bool hasWaited = !fLevels.empty() && TickCount() - fStart >= kDelayTicks;
+  if (hasWaited) DropEvents();
+  CloseWindow();
+}
+
 // A method has shown a form, or asks something.
 void ACadran_Ecran::Rest() {
   if (fLevels.empty()) return;
@@ -138,11 +161,11 @@ bool ACadran_Ecran::Update(int32_t value, int32_t maximum) {
   return GoOn();
 }
 
-bool ACadran_Ecran::GoOn() {
+bool ACadran_Ecran::GoOn(EventsOf events) {
   const uint32_t now = TickCount();
   if (std::exchange(fLastLook, now) == now) return !fIsStopped;
   if (!fWindow && !fHook.IsRunning() && now - fStart >= kDelayTicks) CreateWindow();
-  if (fWindow) TrackEvents();
+  if (fWindow) TrackEvents(events);
   if (fWindow && now - fLastDrawing >= kRedrawTicks) {
     fLastDrawing = now;
     Draw();
@@ -241,14 +264,17 @@ void ACadran_Ecran::DrawBar() const {
 }
 
 // What else the user does is dropped: the process can't follow.
-void ACadran_Ecran::TrackEvents() {
-  constexpr uint16_t kOfUser = EventMaskOf(kMouseDown) | EventMaskOf(kMouseUp) |
-                               EventMaskOf(kKeyDown) | EventMaskOf(kAutoKey);
-  while (const Counted<VZvEvent> event = TakeProcessEvent(gProcesses.Current(), kOfUser)) {
-    if (fIsStopped || !IsStopWanted(event->GetRecord())) continue;
-    fIsStopped = true;
-    fLastDrawing = 0;
-  }
+void ACadran_Ecran::TrackEvents(EventsOf events) {
+  while (const Counted<VZvEvent> event = TakeProcessEvent(gProcesses.Current(), kOfUser))
+    Track(event->GetRecord());
+  if (events == EventsOf::kProcess || !IsCurrentProcessFront()) return;
+  for (EventRecord event; WaitNextEvent(kOfUser, &event, 0, nullptr);) Track(event);
+}
+
+void ACadran_Ecran::Track(const EventRecord& event) {
+  if (fIsStopped || !IsStopWanted(event)) return;
+  fIsStopped = true;
+  fLastDrawing = 0;
 }
 
 bool ACadran_Ecran::IsStopWanted(const EventRecord& event) const {
@@ -276,7 +302,7 @@ bool ACadran_Ecran::IsOnStopButton(Point global) const {
 
 void SetProgressShown(bool isShown) { *gIsHidden = !isShown; }
 
-void PauseProgress() { gProgress->CloseWindow(); }
+void PauseProgress() { gProgress->Pause(); }
 
 void BeginMethodProgress(PView title) { gProgress->OpenMethod(title); }
 void EndMethodProgress() { gProgress->CloseMethod(); }
@@ -291,6 +317,10 @@ void InstallProgress() {
     if (ACadran_Ecran* progress = gProgress.Of(gProcesses.Current())) progress->Rest();
   };
   gRunningCode.IsStopped = [] { return gProgress->RunsMethod() && !gProgress->GoOn(); };
+  gRunningCode.IsStoppedAlone = [] {
+    return gProgress->RunsMethod() && !gProgress->GoOn(EventsOf::kPlatform);
+  };
+  gRunningCode.OpensQuestion = PauseProgress;
 }
 
 bool FindProgressButton(std::string_view name, Rect* global) {

@@ -21,7 +21,8 @@ void SetProgressShown(bool isShown);
 void BeginMethodProgress(PView title);
 void EndMethodProgress();
 
-// The window of the running process closes until its work goes on.
+// Before something opens that the user is to answer. The window of the running process closes until
+// its work goes on. What he did while he waited for a second or longer is dropped.
 void PauseProgress();
 
 // For scripts that play the user, see UiResolver: the button "bStop". False: no window shows it.

@@ -157,8 +157,7 @@ void ExpectCleanRun(const ClientRun& run) {
   EXPECT_TRUE(run.errors.empty()) << run.errors;
 }
 
-std::string ReadScriptFile(std::string_view name) {
-  return ReadTestFile(ScriptFolder() + "/" + std::string(name));
-}
+std::string ReadScriptFile(std::string_view name) { return ReadTestFile(ScriptFile(name)); }
+std::string ScriptFile(std::string_view name) { return ScriptFolder() + "/" + std::string(name); }
 
 }  // namespace zv

@@ -37,7 +37,9 @@ inline void ExpectCleanRun(const ServerProcess& server, std::string_view script)
   ExpectCleanRun(RunClient(server, script));
 }
 
-// What a script has written under this name. Its files lie in ZV_SHOTS, or else in the test's home.
+// What a script has written under this name, and where. Its files lie in ZV_SHOTS, or else in the
+// test's home.
 std::string ReadScriptFile(std::string_view name);
+std::string ScriptFile(std::string_view name);
 
 }  // namespace zv

@@ -55,6 +55,8 @@ End while
     {"Note",
      "Create record([Notes])\n[Notes]Text:=$1\n"
      "[Notes]Compiled:=Is compiled\nSave record([Notes])\n"},
+    {"Search",
+     "While (vTotal>=0)\nSelect all records([Notes])\nEnd while\nNote(\"not reached\")\n"},
     {"Startup", R"(Set error method("Trouble")
 Fill(5)
 Note(Describe("Average";AverageOfList))
@@ -155,8 +157,8 @@ key cmd+q
   EXPECT_EQ(notes[0], notes[1]) << "only the second one says that it is compiled";
 }
 
-// Nothing else runs meanwhile, as code counts on that.
-TEST_F(CompiledDatabaseTest, StopsWithEscape) {
+// Also where it calls nobody, and nothing else runs meanwhile. Other keys are no hindrance.
+TEST_F(CompiledDatabaseTest, IsStoppedByTheUser) {
   ServerProcess server(Database(fCode));
   ExpectCleanRun(server, R"(wait "Notes: 1 of 5"
 click obj "Text" 1 x2
@@ -164,8 +166,24 @@ wait "Entry"
 click obj "bEndless"
 key escape
 png stopped.png
+restless
+click obj "bEndless"
+key return
+wait obj "bStop"
+png works.png
+click obj "bStop"
+gone obj "bStop"
 click obj "bOK"
 wait "Notes: 1 of 5"
+menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "Search"
+click obj "bex"
+wait obj "bStop"
+key return
+key escape
+gone obj "bStop"
+idle 30
 key cmd+q
 )");
   server.Stop();

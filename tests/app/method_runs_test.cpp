@@ -145,6 +145,30 @@ TEST_F(MethodRunsTest, WriteTheCharactersThatTheUserHasChosen) {
   EXPECT_EQ(ReadTestFile(log), "BAB");
 }
 
+// Return was pressed long before the question came.
+TEST_F(MethodRunsTest, AskWhatNoEarlierKeyAnswers) {
+  const std::string log = TestHomeFolder() + "/log.txt", pressed = ScriptFile("pressed.png");
+  const std::string wait = "sh -c 'until test -e " + pressed + "; do sleep 0.1; done; sleep 1.1'";
+  std::ofstream{log};
+  const ServerProcess server(Sample({{"Ask", "Run program(\"" + wait +
+                                                 "\")\nConfirm(\"Go on?\")\n$answer:=OK\n"
+                                                 "$log:=Append to document(\"" +
+                                                 log +
+                                                 "\")\n"
+                                                 "Send text($log;Number to text($answer))\n"
+                                                 "Close document($log)\n"}}));
+  ExpectCleanRun(server, "wait \"Companies\"\nrestless\n" + Execute("Ask") + R"(
+    key return
+    png pressed.png
+    wait obj "bCancel"
+    idle 30
+    click obj "bCancel"
+    idle 30
+    key cmd+q
+  )");
+  EXPECT_EQ(ReadTestFile(log), "0");
+}
+
 // The user stops what a button does, and goes on with the form and its other buttons.
 TEST_F(MethodRunsTest, StopOnlyWhatTheUserWaitsFor) {
   const std::string log = TestHomeFolder() + "/log.txt";

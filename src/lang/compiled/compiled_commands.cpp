@@ -431,7 +431,10 @@ void CallCommandOfCode(CompiledRun& run) {
   if (onlyComputes && call.RunAtOnce(run, function, block[0], block + 1)) return ActOnError(run);
   if (!onlyComputes || call.UsesPlaces()) run.Code().HandOver();
   call.Run(run, block[0], block + 1);
-  if (!onlyComputes) BeginTurnOfCode();
+  if (!onlyComputes) {
+    BeginTurnOfCode();
+    run.LookForStop();
+  }
   if (PendingRuntimeError() == 0) call.NoteTaken();
   ActOnError(run);
   if (!onlyComputes && TakesAbort(run)) run.Abort();
@@ -450,6 +453,7 @@ void CallPluginOfCode(CompiledRun& run) {
                       count);
   call.Run(run, block[1], block + 2);
   BeginTurnOfCode();
+  run.LookForStop();
   ActOnError(run);
 }
 

@@ -2,6 +2,7 @@
 
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/error_method.h"
+#include "lang/interp/process/running_code.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/escape_key.h"
 #include "lang/interp/run/interpreter_errors.h"
@@ -15,8 +16,9 @@
 namespace zv {
 namespace {
 
-constexpr uint32_t kLinkArea = 56;      // above the stack pointer, for who is called
-constexpr uint32_t kLastStack = 16384;  // that a routine's caller has in any case
+constexpr uint32_t kLinkArea = 56;       // above the stack pointer, for who is called
+constexpr uint32_t kLastStack = 16384;   // that a routine's caller has in any case
+constexpr int32_t kJumpsOfRoutine = 50;  // that would take as long, at the least
 
 ProcessFields& FieldsOf(CompiledCode& code, const CompiledProcess& process) {
   return *code.Memory().RecordAt<ProcessFields>(process.variables->Base());
@@ -56,6 +58,11 @@ bool PutParameter(WindowValues& values, WindowAddress cell, const TypedValue& gi
   }
   const bool isTaken = given.type == type || given.type == kZvInteger || given.type >= kZvInteger64;
   return isTaken && values.Write(cell, given);
+}
+
+bool IsProcessStopped() {
+  const TaskUser* const user = CurrentTaskUser();
+  return user && user->abortRequested;
 }
 
 }  // namespace
@@ -134,6 +141,7 @@ bool CompiledRun::LeaveFor(WindowAddress routine) {
   const bool hasStack = fProcess.stackPointer - fProcess.stack < CompiledCode::kStackSize;
   if (!hasStack) return Fail(PowerStop::kBadAddress);
   fMachine.address = fMachine.registers.link;
+  fMachine.jumpsLeft -= kJumpsOfRoutine;
   RoutineOf(static_cast<int32_t>(number))(*this);
   return !fIsAborted;
 }
@@ -142,11 +150,15 @@ bool CompiledRun::LeaveFor(WindowAddress routine) {
 // others get no turn, but the user can stop it.
 bool CompiledRun::LookAround() {
   fMachine.jumpsLeft = PowerMachine::kJumpsBetweenLooks;
-  const TaskUser* const user = CurrentTaskUser();
-  const bool mustStop = gProcesses.MustStop() || IsQuitting() || (user && user->abortRequested);
-  if (!mustStop && !TakeEscapeKey()) return true;
+  const bool mustStop = gProcesses.MustStop() || IsQuitting() || IsProcessStopped();
+  if (!mustStop && !gRunningCode.IsStoppedAlone() && !TakeEscapeKey()) return true;
   PendingRuntimeError() = kAborted;
   return false;
+}
+
+void CompiledRun::LookForStop() {
+  fMachine.jumpsLeft = PowerMachine::kJumpsBetweenLooks;
+  if (gRunningCode.IsStopped() || IsProcessStopped()) PendingRuntimeError() = kAborted;
 }
 
 bool CompiledRun::Fail(PowerStop reason) {

@@ -67,6 +67,8 @@ class CompiledRun {
     if (fCode.IsChecked()) Report(error);
   }
   void Abort() { fIsAborted = true; }
+  // Behind a command: what ends an interpreted method between two lines is a pending error then.
+  void LookForStop();
 
   WindowAddress ReturnAddress() const { return fMachine.registers.link; }
   CompiledCode& Code() { return fCode; }

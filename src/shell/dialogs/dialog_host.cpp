@@ -3,7 +3,6 @@
 #include <string>
 
 #include "shell/dialogs/dialog_parts.h"
-#include "shell/progress.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/views/lists/list_model.h"
 #include "toolbox/views/lists/list_rows.h"
@@ -84,7 +83,6 @@ class FormDialog final : public Dialog {
 
 std::unique_ptr<Dialog> OpenFormDialog(const char* form, WindowRef parent) {
   constexpr int16_t kMovableModal = 5;
-  PauseProgress();  // the work waits for the user's answer
   OwnedDialog dialog = NewDialogContext(DialogVariables::kOwn);
   dialog->parent = parent;
   if (!OpenDialogByName(*dialog, form, {.mode = DialogMode::kModal, .windowType = kMovableModal}))

@@ -12,6 +12,7 @@
 #include "shell/app_window.h"
 #include "shell/design_windows.h"
 #include "shell/dialogs/dialog_parts.h"
+#include "shell/progress.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/window_host.h"
 #include "toolbox/screen/window_help.h"
@@ -202,6 +203,7 @@ OwnedDialog OpenDialogByName(PView formName, const DialogOptions& options) {
 }
 
 bool OpenDialogByName(DialogContext& dialog, PView formName, const DialogOptions& options) {
+  if (options.mode == DialogMode::kModal) PauseProgress();
   const Handle form = GetNamedResource(kFormType, PStr<255>(formName));
   if (!form) {
     DebugStr(PStr<255>("There is no dialog " + std::string(formName)));

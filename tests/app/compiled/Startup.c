@@ -1,4 +1,4 @@
-// 11 any ()
+// 12 any ()
 #include "calls.h"
 
 static void NoteNumber(Value* text, double number) {

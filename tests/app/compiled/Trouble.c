@@ -1,4 +1,4 @@
-// 12 any ()
+// 13 any ()
 #include "calls.h"
 
 /* What error methods do often sets OK to 1 again. */

@@ -1,4 +1,4 @@
-// 13 any (real)
+// 14 any (real)
 #include "calls.h"
 
 void Worker(int32_t index, ZvAddress* values, int32_t count) {

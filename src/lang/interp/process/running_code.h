@@ -24,6 +24,10 @@ struct RunningCode {
   };
   // Asked now and then while methods run: the user wants them to end.
   bool (*IsStopped)() = [] { return false; };
+  // The same for code that lets nobody else have a turn, so that no process gets its events.
+  bool (*IsStoppedAlone)() = [] { return false; };
+  // Before something opens that the user is to answer: what he did earlier wasn't meant for it.
+  void (*OpensQuestion)() = [] {};
   // The running process asks for events: the user has it back, however long its methods have
   // worked.
   void (*AsksForEvents)() = [] {};

@@ -365,7 +365,10 @@ void InstallScheduler() {
   InstallSemaphores();
   InstallSchedulerParameter();
   UiSetBusyProbe(IsAnythingUnderWay);
-  UiSetKeyReturner(ReturnKeysToPlatform);
+  UiSetKeyReturner([] {
+    gRunningCode.OpensQuestion();
+    ReturnKeysToPlatform();
+  });
   UiSetUserProbe([] { return !gServesVisitor(); });
 }
 
