@@ -3,9 +3,11 @@
 
 #include "lang/compiled/install_compiled.h"
 #include "lang/interp/process/error_dialogs.h"
+#include "lang/interp/process/method_lookup.h"
 #include "lang/interp/process/plugin_commands.h"
 #include "lang/interp/process/plugin_host.h"
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/run/method_call.h"
 #include "lang/interp/run/target_args.h"
 #include "lang/tokens/command_syntax.h"
 #include "lang/values/array_value.h"
@@ -221,6 +223,23 @@ TEST_F(CompiledMethodsTest, StopWithAMessageWhenTheyGoWrong) {
     EXPECT_EQ(it.error == 0, Number("a") == 1) << it.fault;
   }
   EXPECT_EQ(-20008, ErrorOf("a:=AddUp(\"no number\")"));
+}
+
+// Started by a menu or as a process, where no line goes on behind them.
+TEST_F(CompiledMethodsTest, TellTheErrorMethodWhatHasEndedThem) {
+  ASSERT_TRUE(Open());
+  CurrentTaskUser()->errorMethod = "AddUp";
+  CurrentTaskUser()->hasErrorMethod = true;
+  Run("ERROR:=0");
+  constexpr int kBadIndex = 5;
+  MethodParameters parameters;
+  parameters.slots.emplace_back();
+  parameters.slots[1].type = kZvReal;
+  parameters.slots[1].real = kBadIndex;
+  const int16_t method = FindProjectMethodByName("GoWrong", MethodsFound::kAll);
+  RunProjectMethod(method, {.parameters = parameters.slots});
+  EXPECT_EQ(-20001, Number("ERROR"));
+  EXPECT_EQ(0, PendingRuntimeError());
 }
 
 TEST_F(CompiledMethodsTest, KeepTheirVariablesFromOtherLines) {

@@ -84,17 +84,6 @@ bool Dispatch(saisierec& entry, const EventRecord& event) {
 
 // --- What methods have asked for ---
 
-// For errors that no method was running to meet, such as a record that could not be saved.
-void CallErrorMethod() {
-  TaskUser* user = CurrentTaskUser();
-  const int16_t error = PendingRuntimeError();
-  const bool isFailure = error != 0 && error != kShownError && !EndsAllMethods(error);
-  if (!isFailure || !user || !user->hasErrorMethod || user->abortRequested || CurrentStatement())
-    return;
-  user->errorCode = std::exchange(PendingRuntimeError(), int16_t{0});
-  CallErrorHandlerMethod();
-}
-
 // Any of these may run methods, and those may close the entry or open a child.
 void DoDeferredWork(saisierec& entry, uint16_t what) {
   const auto isFree = [&] { return entry.window.IsShown() && !entry.IsBusy(); };
@@ -105,7 +94,7 @@ void DoDeferredWork(saisierec& entry, uint16_t what) {
     entry.window.ApplySplitterMoves();
     if (!isUpdate) entry.focus.SelectRequestedText();
     if (!isUpdate && entry.objectDrops) entry.objectDrops->TakeDrop();
-    if (!isUpdate) CallErrorMethod();
+    if (!isUpdate) MeetLeftError();
     if (!isUpdate) CallPluginNotifiers();
     if (isFree()) entry.menus.UpdateOldButtons();
   }

@@ -8,6 +8,7 @@
 #include "data/structure/method_list.h"
 #include "lang/interp/process/compiled_host.h"
 #include "lang/interp/process/error_dialogs.h"
+#include "lang/interp/process/error_method.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/interpreter_errors.h"
@@ -182,22 +183,6 @@ bool IsOKZero() {
   return value.type != kZvUndefined && ValueToLongint(value) == 0;
 }
 
-void RunErrorHandlerMethod(TaskUser& user) {
-  const int16_t method = FindProjectMethodByName(user.errorMethod, MethodsFound::kAll);
-  if (method == 0 || !gLanguageHost.MayRunMethod(method)) return;
-  user.inErrorMethod = true;
-  const LoggedCall logged(gDebugLogIsOn, "onErrCall", user.errorMethod.View());
-  const bool hasFailed = IsOKZero();
-  if (hasFailed) ProcessOK() = 0;
-  RunProjectMethod(method, {});
-  user.inErrorMethod = false;  // it may not have come to run
-  // The next line finds the failure, also when the error method has written it into a document.
-  // What that itself assigns to OK stays.
-  if (!hasFailed || ProcessOK() == 0) return;
-  ProcessOK() = 0;
-  gLanguageHost.SetOKVariable();
-}
-
 }  // namespace
 
 Expression CallProjectMethod(CodeTree& tree, PView name, std::vector<Expression> arguments,
@@ -232,8 +217,28 @@ void RunProjectMethod(int16_t method, const StatementContext& context) {
 
 void CallErrorHandlerMethod() {
   TaskUser& user = *CurrentTaskUser();
-  RunErrorHandlerMethod(user);
+  const int16_t method = FindProjectMethodByName(user.errorMethod, MethodsFound::kAll);
+  if (method == 0 || !gLanguageHost.MayRunMethod(method)) return;
+  user.inErrorMethod = true;
+  const LoggedCall logged(gDebugLogIsOn, "onErrCall", user.errorMethod.View());
+  const bool hasFailed = IsOKZero();
+  if (hasFailed) ProcessOK() = 0;
+  RunProjectMethod(method, {});
+  user.inErrorMethod = false;  // it may not have come to run
   user.errorCode = 0;
+  // The next line finds the failure, also when the error method has written it into a document.
+  // What that itself assigns to OK stays.
+  if (!hasFailed || ProcessOK() == 0) return;
+  ProcessOK() = 0;
+  gLanguageHost.SetOKVariable();
+}
+
+void MeetLeftError() {
+  const TaskUser* const user = CurrentTaskUser();
+  const int16_t error = PendingRuntimeError();
+  const bool isFailure = error != 0 && error != kShownError && !EndsAllMethods(error);
+  const bool isMet = CurrentStatement() || !HasErrorMethod() || user->abortRequested;
+  if (isFailure && !isMet) CallErrorHandlerMethod();
 }
 
 }  // namespace zv

@@ -24,5 +24,8 @@ void RunProjectMethod(int16_t method, const StatementContext& context);
 // The error method that the process has installed finds the code in ERROR. Without one, or when the
 // user may not run it, nothing happens.
 void CallErrorHandlerMethod();
+// The same for an error that is still pending and that no line of a method will meet: a record that
+// could not be saved, or what has ended a compiled method.
+void MeetLeftError();
 
 }  // namespace zv

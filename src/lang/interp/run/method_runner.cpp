@@ -133,6 +133,7 @@ void RunMethod(const Counted<MethodCode>& code, const StatementContext& context)
   const bool isCompiled = kept->id != 0 && gCompiledVariables.AreUsed();
   isCompiled ? gCompiledCode.RunMethod(kept->id, context) : Interpret(*user, *kept, context);
   if (takesError) user->hasErrorMethod = !user->errorMethod.IsEmpty();
+  if (isCompiled && !takesError && !context.form) MeetLeftError();  // forms do it behind the event
 }
 
 }  // namespace zv
