@@ -141,7 +141,7 @@ typedef struct ZvCodeHeader {
 /* 'VART' 0 and 1: the variables of all processes and those of each, sorted by their names in
  * capitals without accents. `offset` leads from the base to the value. With `isCounted`, its number
  * of changes stands in the 4 bytes before it, and a mark of its owner in the top bit of the byte 6
- * before it. */
+ * before it. None lies on the ZvCodeProcess. */
 typedef struct ZvCodeVariable {
   uint8_t name[32];
   int32_t offset;

@@ -108,19 +108,18 @@ bool CompiledCode::ReadVariables(const StoredHeader& header) {
                        VariableLayout& layout) {
     const std::optional<std::string> table = ResourceBytes(kVariableType, id);
     if (!table || count < 0 || size < 0 || base < 0) return false;
-    layout.size = static_cast<uint32_t>(size);
+    // A few variables take less room than what lies beside them.
     layout.base = static_cast<uint32_t>(base);
+    layout.size = std::max(static_cast<uint32_t>(size), layout.base + layout.sizeOfOthers);
     layout.variables = RecordsOf<StoredVariable>(*table);
     return layout.variables.size() == static_cast<size_t>(count) && layout.IsSound();
   };
+  fProcessLayout.sizeOfOthers = sizeof(ZvCodeProcess);
   const bool areRead =
       read(0, header.sharedVariables, header.sharedSize, header.sharedBase, fSharedLayout) &&
       read(1, header.processVariables, header.processSize, header.processBase, fProcessLayout);
   fSharedLayout.firstBytes = ResourceBytes(kCompiledCodeType, kFirstBytes).value_or("");
   if (!areRead) return false;
-  // A few variables take less room than what the code keeps beside them.
-  fProcessLayout.size = std::max(
-      fProcessLayout.size, fProcessLayout.base + static_cast<uint32_t>(sizeof(ZvCodeProcess)));
   fShared = std::make_unique<VariableBlock>(fValues, fSharedLayout, kInterprocessScope,
                                             Counted<VZvVariables>::Share(&InterprocessVariables()));
   fMemory.SetWatch(this);

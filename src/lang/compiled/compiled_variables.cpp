@@ -40,9 +40,11 @@ bool IsVariableType(uint8_t type) {
 void BeginTurnOfCode() { ++gTurn; }
 
 bool VariableLayout::IsSound() const {
-  if (size > WindowMemory::kWatchedSize / 4 || base > size || variables.size() > kMostVariables)
+  if (size > WindowMemory::kWatchedSize / 4 || base > size || sizeOfOthers > size - base ||
+      variables.size() > kMostVariables)
     return false;
   std::vector<bool> isTaken(size);
+  std::fill_n(isTaken.begin() + base, sizeOfOthers, true);
   const StoredVariable* before = nullptr;
   for (const StoredVariable& variable : variables) {
     const int64_t value = int64_t{base} + variable.offset;

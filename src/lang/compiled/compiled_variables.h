@@ -26,6 +26,7 @@ static_assert(sizeof(StoredVariable) == 40);
 
 struct VariableLayout {
   uint32_t size = 0, base = 0;  // of the block, and in it
+  uint32_t sizeOfOthers = 0;    // of what the code keeps beside them, at the base
   std::vector<StoredVariable> variables;
   std::string firstBytes;  // that the block begins with; most often none
 

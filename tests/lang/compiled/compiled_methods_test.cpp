@@ -296,6 +296,10 @@ TEST_F(CompiledMethodsTest, LeaveDamagedDatabasesToTheInterpreter) {
   table[35] = static_cast<char>(200);  // a variable on top of another
   Add("VART 1", table);
   EXPECT_FALSE(Open());
+  table = Stored("VART 1");
+  table[35] = 8;  // on what the process keeps there
+  Add("VART 1", table);
+  EXPECT_FALSE(Open());
   Add("VART 1", Stored("VART 1"));
   EXPECT_TRUE(Open());
   const std::string method = Stored("MPPC 1000");
