@@ -107,5 +107,44 @@ form 2 "Entry" input menubar 2 from Entry.form
   EXPECT_NE(server.Dump().find("0 (\"Pay\")"), std::string::npos) << server.Dump();
 }
 
+// What the others save would go with it when the user quits.
+TEST(CustomMenus, GoOnBehindAMethodThatHasFailedInItsTransaction) {
+  WriteFile("Note.txt", kNote);
+  WriteFile("Book.txt", "Start transaction\nNote(\"Half\")\n$sum:=\"a\"+1\nValidate transaction\n");
+  WriteFile("Pay.txt", "Note(\"Pay\")\n");
+  WriteFile("Begin.txt", "Start transaction\nNote(\"Begun\")\n");
+  WriteFile("Store.txt", "Validate transaction\nNote(\"Stored \"+Number to text(OK))\n");
+  ServerProcess server(std::string(kTables) + R"(
+method "Book" from Book.txt
+method "Pay" from Pay.txt
+method "Begin" from Begin.txt
+method "Store" from Store.txt
+menubar 1
+  menu "Work"
+    item "Book" method "Book"
+    item "Pay" method "Pay"
+    item "Begin" method "Begin"
+    item "Store" method "Store"
+    item "Quit" key Q action 27
+)");
+  ExpectCleanRun(server, R"(
+    wait "Custom Menus"
+    menu "Work" "Book"
+    wait "Runtime Error"
+    alert 1                # he reads what isn't stored
+    click obj "bAbort"
+    gone "Runtime Error"
+    menu "Work" "Pay"
+    menu "Work" "Begin"
+    menu "Work" "Store"
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string records = server.Dump();
+  for (const char* stored : {"(\"Pay\")", "(\"Begun\")", "(\"Stored 1\")"})
+    EXPECT_NE(records.find(stored), records.npos) << records;
+  EXPECT_EQ(records.find("Half"), records.npos) << records;
+}
+
 }  // namespace
 }  // namespace zv

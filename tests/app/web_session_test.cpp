@@ -172,24 +172,33 @@ TEST_F(WebSessionTest, RunsTheMethodsOfButtons) {
 libpict - at 280,182 30x24 lib=128
 buttongrid vCell at 280,182 30x24 format="2;1"
 method bFail <<
+Start transaction
+[Companies]Notes:="Half"
+Save record([Companies])
 $sum:="a"+1
+Validate transaction
 >>
 method vCell <<
 [Companies]Notes:="Cell "+Number to text(vCell)+", event "+Number to text(Form event)
 >>
 )";
-  const ClientRun run = Play(ServerProcess(text), [&](pid_t) {
+  ServerProcess server(text);
+  const ClientRun run = Play(server, [&](pid_t) {
     WebReply page = Open("/ZvMETHOD/Edit/7");
     page = Post(fPort, ActionOf(page), "ZvVar.bFail=Fail");
-    EXPECT_NE(page.body.find("Values of these types can't be combined"), page.body.npos)
-        << page.body;
+    for (const char* told : {"Values of these types can't be combined", "left a transaction open"})
+      EXPECT_NE(page.body.find(told), page.body.npos) << page.body;
+    EXPECT_EQ(page.body.find("Half"), page.body.npos) << page.body;
     const size_t name = page.body.find("Name=\"", page.body.find("Type=\"image\"")) + 6;
     const std::string picture = page.body.substr(name, page.body.find('"', name) - name);
     page = Post(fPort, ActionOf(page), picture + ".x=20&" + picture + ".y=5");
     EXPECT_NE(page.body.find("Cell 2, event 4"), page.body.npos) << picture << page.body;
-    EXPECT_EQ(Post(fPort, ActionOf(page), "ZvVar.bOK=OK").body, "OK 1") << "all that is over";
+    EXPECT_EQ(Post(fPort, ActionOf(page), "ZvField-1-2=Kept&ZvVar.bOK=OK").body, "OK 1")
+        << "all that is over";
   });
   EXPECT_NE(run.errors.find("bFail: $sum"), std::string::npos) << run.errors;
+  server.Stop();
+  EXPECT_NE(server.Dump().find("(7, \"Kept\""), std::string::npos);
 }
 
 // The method behind the form hears nothing of it, and the visitor's own record is stored.

@@ -5,33 +5,21 @@
 #include "data/records/transaction.h"
 #include "forms/model/runtime/form_context.h"
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/run/method_transaction.h"
 #include "net/link/language_host.h"
 #include "net/link/request_link.h"
-#include "resources/lang/query_commands.h"
 #include "resources/lang/transaction_commands.h"
-#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/run_state.h"
-#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
 
 constexpr int16_t kNotValidated = 80;
 
-// What the user does next would be in it, and go when he quits.
-void EndForgotten(uint32_t changes) {
-  if (!gRecordHost.Current().inTransaction) return;
-  CancelTransaction();
-  if (CountTransactionChanges() != changes)
-    StandardAlertMessage(GetIndexedString(kTransactionLeftOpenText));
-}
-
 void Start(CommandParams&) {
   RecordState& records = gRecordHost.Current();
   const bool isOpen = records.inTransaction;
-  if (!isOpen)
-    PutBackAfterRun(&records.inTransaction,
-                    [changes = CountTransactionChanges()] { EndForgotten(changes); });
+  if (!isOpen) PutBackAfterRun(&records.inTransaction, [] { EndForgottenTransaction(); });
   const bool isStarted = StartTransaction();
   records.isMethodTransaction = isStarted;  // also when a form has begun it
   SetOK(isStarted);

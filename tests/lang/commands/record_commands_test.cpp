@@ -1,5 +1,6 @@
 #include "data/records/data_host.h"
 #include "data/records/record_save.h"
+#include "data/records/transaction.h"
 #include "tests/lang/commands/record_commands_fixture.h"
 
 namespace zv {
@@ -256,6 +257,29 @@ TEST_F(RecordCommandsTest, CancelAndValidateTransactions) {
   Run("Start transaction\nSelect all records\nDelete record\nValidate transaction\na:=OK");
   EXPECT_EQ(Number("a"), 1);
   EXPECT_EQ(Evaluate("Records in table"), 2);
+}
+
+// What the next ones save would be in it.
+TEST_F(RecordCommandsTest, MethodsThatAreEndedLeaveNoTransactionOfTheirs) {
+  const std::string work =
+      "Start transaction\nSelect all records\n[Firms]Name:=\"Half\"\nSave record\n";
+  for (const char* end : {"a:=\"a\"+1\n", "Stop method\n"}) {
+    EXPECT_NE(ErrorOf(work + end + "Validate transaction"), 0);
+    EXPECT_FALSE(gRecordHost.Current().inTransaction) << end;
+    Run("Select all records");
+    EXPECT_EQ(Name(), "Rio") << end;
+
+    Run(work);
+    EXPECT_NE(ErrorOf(end), 0);
+    EXPECT_TRUE(gRecordHost.Current().inTransaction) << "that of an earlier method";
+    Run("Cancel transaction");
+
+    EXPECT_TRUE(StartTransaction());
+    EXPECT_NE(ErrorOf(work + end), 0);
+    EXPECT_TRUE(gRecordHost.Current().inTransaction) << "that of a form";
+    EXPECT_FALSE(gRecordHost.Current().isMethodTransaction) << "which ends it";
+    CancelTransaction();
+  }
 }
 
 // A new person for a firm, and the names of all who work there.

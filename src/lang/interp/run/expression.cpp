@@ -2,6 +2,7 @@
 
 #include "lang/interp/run/expression_parser.h"
 #include "lang/interp/run/interpreter_errors.h"
+#include "lang/interp/run/method_transaction.h"
 #include "lang/interp/run/prepared_code.h"
 #include "lang/interp/run/stack_guard.h"
 #include "lang/interp/run/statement_parser.h"
@@ -21,6 +22,7 @@ class Formula::Prepared : public PreparedCode {
   void Run(const StatementContext& context, const Work& work) {
     TaskUser* user = CurrentTaskUser();
     if (!user) return;
+    const MethodTransaction transaction;  // of a method that it calls
     const BorrowedFrame frame(*this);
     frame->Begin(*user, context);
     frame->ForgetOtherVariables();  // the local ones may be those of another call
@@ -28,6 +30,7 @@ class Formula::Prepared : public PreparedCode {
     if (user->abortRequested) frame->Error() = kFormulaStopped;
     if (!frame->HasError() && HasStackFor(kExpressionStack)) work(*frame);
     frame->Leave();
+    transaction.EndAfterError(context.form);
   }
 
   Expression expression;

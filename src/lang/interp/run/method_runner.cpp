@@ -13,6 +13,7 @@
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/line_watch.h"
 #include "lang/interp/run/method_call.h"
+#include "lang/interp/run/method_transaction.h"
 #include "lang/interp/run/prepared_code.h"
 #include "lang/interp/run/stack_guard.h"
 #include "net/link/process_status.h"
@@ -130,8 +131,10 @@ void RunMethod(const Counted<MethodCode>& code, const StatementContext& context)
   const Counted<MethodCode> kept = code;  // its callers may forget it meanwhile
   const bool takesError = std::exchange(user->inErrorMethod, false);
   if (takesError) BeginErrorMethod(*user);
+  const MethodTransaction transaction;
   const bool isCompiled = kept->id != 0 && gCompiledVariables.AreUsed();
   isCompiled ? gCompiledCode.RunMethod(kept->id, context) : Interpret(*user, *kept, context);
+  transaction.EndAfterError(context.form);
   if (takesError) user->hasErrorMethod = !user->errorMethod.IsEmpty();
   if (isCompiled && !takesError && !context.form) MeetLeftError();  // forms do it behind the event
 }
