@@ -80,16 +80,46 @@ void ForEachWaitingAs(int16_t table, int32_t record, const auto& visit) {
   });
 }
 
-// Unless somebody works on them.
+// The buffer may belong to somebody who works on its subrecords.
+void ForgetSubrecordPositions(RecordBuffer& buffer) {
+  for (FieldSlot& slot : buffer.slots) {
+    if (!slot.subrecords) continue;
+    slot.subrecords->current = nullptr;
+    slot.subrecords->selection.clear();
+    for (const auto& subrecord : slot.subrecords->all) {
+      slot.subrecords->selection.push_back(subrecord.get());
+      ForgetSubrecordPositions(*subrecord);
+    }
+  }
+}
+
+// As if the record had just been read. Null: there is no memory for it.
+std::unique_ptr<RecordBuffer> CopyStoredValues(TableDefinition definition,
+                                               const RecordBuffer& stored) {
+  std::unique_ptr<RecordBuffer> copy = CopyRecordBuffer(definition, stored);
+  if (copy) ForgetSubrecordPositions(*copy);
+  return copy;
+}
+
+bool AreUnsaved(const Subrecords& subrecords) {
+  return std::ranges::any_of(subrecords.all, [](const auto& one) {
+    return one->unsaved.any() || std::ranges::any_of(one->slots, [](const FieldSlot& slot) {
+             return slot.subrecords && AreUnsaved(*slot.subrecords);
+           });
+  });
+}
+
+// Unless some have changes that aren't saved.
 void TakeSubrecords(TableDefinition definition, RecordBuffer& buffer, int16_t field,
                     const RecordBuffer& stored) {
   const Subrecords* own = GetSubrecordOfField(definition, &buffer, field);
-  const auto isModified = [](const auto& one) { return IsRecordBufferModified(*one); };
-  if (!own || own->current || std::ranges::any_of(own->all, isModified)) return;
-  const std::unique_ptr<RecordBuffer> copy = CopyRecordBuffer(definition, stored);
+  if (!own || AreUnsaved(*own)) return;
+  const std::unique_ptr<RecordBuffer> copy = CopyStoredValues(definition, stored);
   if (!copy) return;
+  RestoreSubrecordPositions(definition, buffer, *copy);
   SlotOfField(definition, buffer, field).subrecords =
       std::move(SlotOfField(definition, *copy, field).subrecords);
+  ResetSubtableCaches(definition);
 }
 
 void ReadAnew(TableState& state, int32_t record) {
@@ -308,7 +338,7 @@ void NoteRecordSaved(const TableState& state) {
 void FollowStoredValues(TableState& state, CurrentRecord& one, RecordBuffer& stored) {
   const TableDefinition definition = GetTable(state.table);
   if (!one.isModified) {
-    const std::unique_ptr<RecordBuffer> copy = CopyRecordBuffer(definition, stored);
+    const std::unique_ptr<RecordBuffer> copy = CopyStoredValues(definition, stored);
     if (copy) TakeStoredValues(state.table, std::move(*copy), one);
     return;
   }

@@ -31,32 +31,29 @@ void MarkAsSaved(RecordBuffer& buffer) {
   }
 }
 
+void CountChangesAsUnsaved(RecordBuffer& buffer) {
+  buffer.unsaved |= buffer.changed;
+  for (FieldSlot& slot : buffer.slots) {
+    if (!slot.subrecords) continue;
+    for (const auto& subrecord : slot.subrecords->all) CountChangesAsUnsaved(*subrecord);
+  }
+}
+
 // Null: nobody can tell which one it is.
-RecordBuffer* FindCurrentAgain(const Subrecords& old, const Subrecords& now) {
+RecordBuffer* FindCurrentAgain(TableDefinition subtable, const Subrecords& old,
+                               const Subrecords& now) {
   const uint32_t origin = OriginOf(*old.current);
   const auto copy =
       std::ranges::find(now.all, origin, [](const auto& one) { return OriginOf(*one); });
   if (copy != now.all.end()) return copy->get();
   // Those from the server are in the same places, unless some were deleted. New ones are behind.
-  const auto isStored = [](const auto& one) { return !one->isNew; };
-  const bool areSame =
-      old.deleted.empty() && std::ranges::count_if(old.all, isStored) == std::ssize(now.all);
   const auto place = std::ranges::find(old.all, old.current, &std::unique_ptr<RecordBuffer>::get) -
                      old.all.begin();
-  return areSame && place < std::ssize(now.all) ? now.all[static_cast<size_t>(place)].get()
-                                                : nullptr;
-}
-
-void RestoreSubrecordPositions(const RecordBuffer& before, RecordBuffer& buffer) {
-  for (size_t i = 0; i < std::min(before.slots.size(), buffer.slots.size()); ++i) {
-    const Subrecords* old = before.slots[i].subrecords.get();
-    Subrecords* now = buffer.slots[i].subrecords.get();
-    RecordBuffer* again = old && old->current && now ? FindCurrentAgain(*old, *now) : nullptr;
-    if (!again) continue;
-    now->current = again;
-    again->origin = OriginOf(*old->current);
-    RestoreSubrecordPositions(*old->current, *again);
-  }
+  if (!old.deleted.empty() || place >= std::ssize(now.all)) return nullptr;
+  RecordBuffer& there = *now.all[static_cast<size_t>(place)];
+  const auto isStored = [](const auto& one) { return !one->isNew; };
+  const bool areSame = std::ranges::count_if(old.all, isStored) == std::ssize(now.all);
+  return areSame || HaveSameValues(subtable, *old.current, there) ? &there : nullptr;
 }
 
 void TakeRewrittenRecord(TableDefinition definition, ByteReader& reader, RecordBuffer& buffer) {
@@ -188,12 +185,27 @@ bool SaveLeftRecords(int16_t table) {
 
 }  // namespace
 
+void RestoreSubrecordPositions(TableDefinition definition, const RecordBuffer& before,
+                               RecordBuffer& buffer) {
+  for (size_t i = 0; i < std::min(before.slots.size(), buffer.slots.size()); ++i) {
+    const TableDefinition subtable = definition.Subtable(static_cast<int16_t>(i + 1));
+    const Subrecords* old = before.slots[i].subrecords.get();
+    Subrecords* now = buffer.slots[i].subrecords.get();
+    RecordBuffer* again =
+        old && old->current && now ? FindCurrentAgain(subtable, *old, *now) : nullptr;
+    if (!again) continue;
+    now->current = again;
+    again->origin = OriginOf(*old->current);
+    RestoreSubrecordPositions(subtable, *old->current, *again);
+  }
+}
+
 void TakeStoredValues(TableDefinition definition, RecordBuffer stored, RecordBuffer& buffer) {
   stored.serial = buffer.serial;
   for (size_t i = 0; i < std::min(buffer.slots.size(), stored.slots.size()); ++i) {
     stored.slots[i].changeCount = buffer.slots[i].changeCount;
   }
-  RestoreSubrecordPositions(buffer, stored);
+  RestoreSubrecordPositions(definition, buffer, stored);
   buffer = std::move(stored);
   ResetSubtableCaches(definition);
 }
@@ -213,7 +225,7 @@ bool ReadStoredValues(int16_t table, CurrentRecord& changed) {
 
 void CountAsUnsaved(CurrentRecord& saved) {
   saved.isModified = true;
-  if (saved.buffer) saved.buffer->unsaved |= saved.buffer->changed;
+  if (saved.buffer) CountChangesAsUnsaved(*saved.buffer);
 }
 
 bool SaveCurrentRecord(int16_t table) {

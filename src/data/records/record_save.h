@@ -31,6 +31,9 @@ const TableState* FindHeldRelatedRecord(int16_t table);
 // Saves them, but not the table's own one.
 [[nodiscard]] bool SaveRelatedRecords(int16_t table);
 
+// Subrecords that were current before are so again, where they can be found.
+void RestoreSubrecordPositions(TableDefinition definition, const RecordBuffer& before,
+                               RecordBuffer& buffer);
 // Views go on with the record as if it were the one that they know.
 void TakeStoredValues(TableDefinition definition, RecordBuffer stored, RecordBuffer& buffer);
 // The same for one that was changed, and isn't any more.

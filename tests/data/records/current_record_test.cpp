@@ -559,25 +559,86 @@ TEST_F(CurrentRecordTest, APushedRecordKeepsOnlyTheChangesThatItHasntSaved) {
   }
 }
 
-TEST_F(CurrentRecordTest, APushedRecordTakesTheSubrecordsThatAreStoredMeanwhile) {
-  constexpr int16_t kPhones = 4;
-  const TableDefinition people = GetTable(kPeople);
-  const auto count = [&] {
-    return GetSubrecordOfField(people, State(kPeople).buffer.get(), kPhones)->all.size();
-  };
+class SubrecordsInHandTest : public CurrentRecordTest {
+ protected:
+  static constexpr int16_t kPhones = 4;
+
+  static Subrecords& Phones() {
+    return *GetSubrecordOfField(GetTable(kPeople), State(kPeople).buffer.get(), kPhones);
+  }
+  // As "Create subrecord" and "Save record" do it: it stays the current one.
+  static void AddPhone(const char* kind) {
+    const TableDefinition people = GetTable(kPeople), phones = people.Subtable(kPhones);
+    SetPhone(*AppendSubrecord(people, *State(kPeople).buffer, kPhones, NewRecordBuffer(phones)),
+             kind);
+    EXPECT_TRUE(UpdateRecord(kPeople));
+  }
+  static void SetPhone(RecordBuffer& phone, const char* kind) {
+    SetRecordFieldValue(GetTable(kPeople).Subtable(kPhones), phone, 1, Alpha(kind));
+  }
+  static std::string KindOf(RecordBuffer* phone) {
+    if (!phone) return "none";
+    TypedValue kind;
+    GetRecordFieldValue(GetTable(kPeople).Subtable(kPhones), phone, 1, kind);
+    return std::string(PView(kind.alpha));
+  }
+  static std::string StoredPhones() {
+    LoadRecord(0, kPeople);
+    std::string kinds;
+    for (const auto& phone : Phones().all) kinds += KindOf(phone.get()) + " ";
+    return kinds;
+  }
+};
+
+TEST_F(SubrecordsInHandTest, APushedRecordTakesThoseThatAreStoredMeanwhile) {
+  std::string stored = StoredPhones();
+  for (const std::string own : {"", "home"}) {
+    if (!own.empty()) AddPhone(own.c_str());
+    SetAlpha(kPeople, 3, own.empty() ? "typed" : "later");
+    ASSERT_TRUE(PushCurrentRecord(kPeople));
+    LoadRecord(0, kPeople);
+    AddPhone("work");
+    PopCurrentRecord(kPeople);
+    EXPECT_EQ(KindOf(Phones().current), own.empty() ? "none" : own);
+    EXPECT_TRUE(UpdateRecord(kPeople));
+    stored += own.empty() ? "work " : own + " work ";
+    EXPECT_EQ(StoredPhones(), stored);
+    EXPECT_EQ(Text(kPeople, 3), own.empty() ? "typed" : "later");
+  }
+}
+
+TEST_F(SubrecordsInHandTest, ThoseOfACancelledTransactionAreNotStoredLater) {
   LoadRecord(0, kPeople);
-  const size_t before = count();
-  SetAlpha(kPeople, 3, "typed");
+  AddPhone("home");
+  const std::string stored = StoredPhones();
+  EXPECT_TRUE(StartTransaction());
+  AddPhone("taken back");
+  SetAlpha(kPeople, 3, "later");
+  CancelTransaction();
+  EXPECT_EQ(KindOf(Phones().current), "none");
+  EXPECT_TRUE(UpdateRecord(kPeople));
+  EXPECT_EQ(StoredPhones(), stored);
+  EXPECT_EQ(Text(kPeople, 3), "later");
+}
+
+TEST_F(SubrecordsInHandTest, AFailedTransactionLeavesTheirChangesForTheNextSave) {
+  LoadRecord(0, kPeople);
+  AddPhone("home");
+  const std::string stored = StoredPhones();
+  EXPECT_TRUE(StartTransaction());
+  BeginRecordChange(GetTable(kPeople));
+  SetPhone(*Phones().all.back(), "boat");
+  EXPECT_TRUE(UpdateRecord(kPeople));
   ASSERT_TRUE(PushCurrentRecord(kPeople));
-  LoadRecord(0, kPeople);
-  AppendSubrecord(people, *State(kPeople).buffer, kPhones,
-                  NewRecordBuffer(people.Subtable(kPhones)));
+  gRecordHost.Current().transactionFails = true;
+  EXPECT_FALSE(ValidateTransaction());
+  EXPECT_EQ(StoredPhones(), stored);
+  SetAlpha(kPeople, 3, "of another");
   EXPECT_TRUE(UpdateRecord(kPeople));
   PopCurrentRecord(kPeople);
   EXPECT_TRUE(UpdateRecord(kPeople));
-  LoadRecord(0, kPeople);
-  EXPECT_EQ(Text(kPeople, 3), "typed");
-  EXPECT_EQ(count(), before + 1);
+  EXPECT_EQ(StoredPhones(), stored.substr(0, stored.size() - 5) + "boat ");
+  EXPECT_EQ(Text(kPeople, 3), "of another");
 }
 
 TEST_F(CurrentRecordTest, CopiesLeaveTheCurrentRecordAndItsLockAlone) {
