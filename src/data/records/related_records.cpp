@@ -15,6 +15,7 @@
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
+#include "net/link/kept_ok.h"
 #include "net/link/process_status.h"
 #include "net/link/query_lines.h"
 #include "toolbox/core/calendar.h"
@@ -265,6 +266,7 @@ std::optional<int32_t> FindRecordByValue(int16_t table, int16_t field, const Typ
   const QueryCriterion criterion =
       CriterionOfValue(table, {GetTable(table), field}, value, Wildcards::kNone);
   const QueryDestination before = gRecordHost.Current().queryDestination;
+  KeptOK ok;
   const std::string name = NewSelectionName();
   if (!SetQueryDestination(
           {.kind = QueryDestination::kNamedSelection, .name = PView(name), .limit = 1}))
@@ -274,7 +276,10 @@ std::optional<int32_t> FindRecordByValue(int16_t table, int16_t field, const Typ
   const std::optional<std::vector<int32_t>> found = GetSelectionRecordNumbers(table, name);
   const int16_t error = GetLastRequestError();
   std::ignore = ClearNamedSelection(name);  // nobody else knows it
-  if (found) return found->empty() ? kNoRecord : found->front();
+  if (found) {
+    ok.BringBack();
+    return found->empty() ? kNoRecord : found->front();
+  }
   FailRecord(kSelectionNotMade, error, table);
   return {};
 }

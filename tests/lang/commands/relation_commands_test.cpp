@@ -26,6 +26,17 @@ TEST_F(RelationCommandsTest, LeadToOneRecord) {
   EXPECT_EQ(ErrorOf("Relate one([People]Name)"), 16);
 }
 
+// What the user has answered before still holds.
+TEST_F(RelationCommandsTest, LeaveOKAloneWithAndWithoutAnIndex) {
+  for (const char* index : {"True", "False"})
+    for (const int ok : {0, 1}) {
+      Run("Set index([Firms]ID;" + std::string(index) + ")\nSelect all records([People])\nOK:=" +
+          std::to_string(ok) + "\nRelate one([People]Firm)");
+      EXPECT_EQ(NameOf("Firms"), "Rio");
+      EXPECT_EQ(Evaluate("OK"), ok) << index;
+    }
+}
+
 TEST_F(RelationCommandsTest, MakeTheRecordThatIsMissing) {
   Run("Select all records([People])\nLast record([People])\n[People]Firm:=77\n"
       "Relate one or create([People]Firm)");

@@ -5,6 +5,7 @@
 #include "lang/interp/process/runtime_error.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/scheduler/window_updates.h"
+#include "net/link/kept_ok.h"
 #include "net/link/process_status.h"
 #include "platform/draw/draw_region.h"
 #include "platform/draw/draw_shapes.h"
@@ -107,11 +108,13 @@ void VFormListContext::VisitRows(const DrawnRows& rows,
 bool VFormListContext::RunWhileDrawing(const std::function<void()>& methods) {
   const int32_t shownBefore = CountShownErrors();
   const int16_t earlierError = std::exchange(PendingRuntimeError(), int16_t{0});
+  KeptOK ok;  // a method may be waiting
   {
     const StQuietErrors quiet(
         fIsErrorTold, fGoesOnAfterErrors ? QuietLineError::kIsPassed : QuietLineError::kEndsMethod);
     methods();
   }
+  ok.BringBack();
   const int16_t error = PendingRuntimeError();
   if (earlierError != 0 || fIsErrorTold) PendingRuntimeError() = earlierError;
   const bool isShown = CountShownErrors() != shownBefore;
