@@ -8,6 +8,7 @@
 #include "shell/base/locations.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/stream_file.h"
+#include "toolbox/system/files/safe_file_name.h"
 
 namespace zv {
 namespace {
@@ -65,7 +66,8 @@ int32_t WriteConnectionFile(VFile& file, const ConnectionFile& contents) {
 bool WriteFavorite(const ConnectionBlock& server) {
   const std::unique_ptr<VFolder> folder = GetSpecialLocation(kFavoritesFolder, true);
   if (!folder) return false;
-  VFile file(*folder, VText(server.serverName), kConnectionFileType, gSettings.applicationCreator);
+  VFile file(*folder, SafeFileName(VText(server.serverName)), kConnectionFileType,
+             gSettings.applicationCreator);
   return WriteConnectionFile(file, {server, {}}) == 0;
 }
 

@@ -20,6 +20,7 @@
 #include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/system/files/mac_resource_file.h"
+#include "toolbox/system/files/safe_file_name.h"
 #include "users/access/user_tables.h"
 
 namespace zv {
@@ -180,8 +181,10 @@ void FindPlugin(Call& call, int16_t) {
 
 // In the preferences folder, as if the database had a folder of its own there.
 void TellDatabasePath(Call& call, int16_t) {
+  PStr<255> folder;
+  SafeFileName(VText(gCurrentServer.name)).ToPString(folder);
   const std::string path = std::string(GetLocationPath(kPreferencesFolder, false).View()) +
-                           std::string(gCurrentServer.name.View()) + ":";
+                           std::string(folder.View()) + ":";
   PBuffer(call.text).Assign(path.size() <= 255 ? PView(path) : PView());
 }
 

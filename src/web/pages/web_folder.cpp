@@ -18,6 +18,7 @@
 #include "platform/files/volumes.h"
 #include "shell/base/locations.h"
 #include "toolbox/core/string.h"
+#include "toolbox/system/files/safe_file_name.h"
 #include "web/pages/page_cache.h"
 #include "web/server/web_settings.h"
 
@@ -92,7 +93,7 @@ std::optional<FSRef> DefaultFolder() {
   if (!preferences) return {};
   const PStr<31> name =
       gCurrentServer.name.IsEmpty() ? PStr<31>("Web") : PStr<31>(gCurrentServer.name);
-  VFolder folder(*preferences, VStr<31>(name));
+  VFolder folder(*preferences, SafeFileName(VText(name)));
   folder.Create();
   VStr<255> path;
   folder.GetPath(path);

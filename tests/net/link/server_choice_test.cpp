@@ -119,6 +119,26 @@ TEST_F(ServerChoiceTest, ServersAppearAsTheyAnswerAndTheChoiceStays) {
   EXPECT_EQ(chooser.Page(), kTcpPage);
 }
 
+TEST_F(ServerChoiceTest, NamesOfServersLeadToNoOtherFile) {
+  const auto favorites = GetSpecialLocation(kFavoritesFolder, true);
+  VFile thesis(*favorites->GetParentFolder(), VText("thesis.txt"));
+  ASSERT_EQ(thesis.ReplaceData("Chapter 1"), 0);
+  network.published = {{"::thesis.txt", "a", "10.0.0.1"}};
+  ServerChooser chooser(true);
+  ASSERT_TRUE(chooser.Idle());
+  chooser.Select(0);
+  ASSERT_TRUE(chooser.HasChoice());
+  chooser.Remember();
+
+  char bytes[9];
+  int32_t count = sizeof bytes;
+  ASSERT_EQ(thesis.Open(StreamFile::kRead), 0);
+  EXPECT_EQ(thesis.GetData(bytes, count), 0);
+  EXPECT_EQ(std::string_view(bytes, sizeof bytes), "Chapter 1");
+  thesis.Close();
+  EXPECT_EQ(Names(ServerChooser(false)), std::vector<std::string>{"__thesis.txt"});
+}
+
 TEST_F(ServerChoiceTest, DialogComesBackUntilAServerIsFound) {
   static std::vector<const char*> typed;
   typed = {"nowhere", "10.0.0.1"};
