@@ -26,7 +26,7 @@ constexpr char kServerFile[] = "EnginedServer.xml";
 constexpr char kSearchedNamePath[] = "/Network/SelectName", kAddressPath[] = "/Connection/IPAdress";
 constexpr int32_t kAnswerTime = 1000, kSearchTicks = 600;
 
-std::optional<ConnectionBlock> gNextServer;  // that the user chose while a database was open
+std::optional<ConnectionFile> gNextServer;  // that the user chose while a database was open
 std::optional<ConnectionFile> gProposedServer;
 
 // What the program's folder says about the server of a built client.
@@ -66,14 +66,13 @@ void TellOfUselessFile(const VFile& file) {
   Alert(text);
 }
 
-bool ReadStartupConnectionFile(ConnectionBlock& server) {
+bool ReadStartupConnectionFile(ConnectionFile& server) {
   if (gStartupConnectionFile.IsEmpty()) return false;
   VFile file(gStartupConnectionFile);
   ConnectionFile contents;
   if (!ReadConnectionFile(file, contents)) return TellOfUselessFile(file), false;
   if (!FindsServer(contents.server)) return false;
-  server = contents.server;
-  gStartupLogin = contents.login;
+  server = contents;
   return true;
 }
 
@@ -113,7 +112,7 @@ bool FindBuiltClientServer(ConnectionBlock& server) {
 }
 
 // The first time from the file that the program was opened with, later as the user chose.
-bool FindServer(ConnectionBlock& server) {
+bool FindServer(ConnectionFile& server) {
   if (ConnectAutomatically(server)) return true;
   if (gNextServer) {
     server = *std::exchange(gNextServer, std::nullopt);
@@ -123,21 +122,28 @@ bool FindServer(ConnectionBlock& server) {
   return std::exchange(isFirst, false) && ReadStartupConnectionFile(server);
 }
 
+// No other server gets the login. What this one hasn't asked for is left for the next try.
+bool OpenDatabaseWithLogin(ConnectionFile& server) {
+  gStartupLogin = server.login;
+  const bool isOpen = OpenDatabase(server.server);
+  server.login = std::exchange(gStartupLogin, {});
+  return isOpen;
+}
+
 }  // namespace
 
 bool OpenDatabaseInteractive() {
-  ConnectionBlock server;
-  if (FindServer(server) && OpenDatabase(server)) return true;
+  ConnectionFile server;
+  if (FindServer(server) && OpenDatabaseWithLogin(server)) return true;
   do {
-    server = {};
     if (!RunConnectDialog(server, false)) return false;
-  } while (!OpenDatabase(server));
+  } while (!OpenDatabaseWithLogin(server));
   return true;
 }
 
 void ChooseOtherServer(bool startsWithServers) {
   if (!gDatabaseIsOpen) return;
-  ConnectionBlock server;
+  ConnectionFile server;
   if (!RunConnectDialog(server, startsWithServers) || !gLinkHost.LeaveDatabase()) return;
   gNextServer = server;
   gLinkHost.ReopenDatabase();
@@ -171,16 +177,17 @@ bool ChooseCurrentServerAgain() {
   if (ConnectToServerAddress(gCurrentServer.address, session, connection, component) != 0)
     return false;
   CloseNetworkSession(session, component);
-  gNextServer = ConnectionBlock{.serverName = gCurrentServer.typedName,
-                                .addressText = gCurrentServer.addressText,
-                                .kind = GetNetworkComponent(component)->kind};
+  gNextServer = ConnectionFile{.server = {.serverName = gCurrentServer.typedName,
+                                          .addressText = gCurrentServer.addressText,
+                                          .kind = GetNetworkComponent(component)->kind}};
   return true;
 }
 
-bool RunConnectDialog(ConnectionBlock& server, bool startsWithServers) {
+bool RunConnectDialog(ConnectionFile& server, bool startsWithServers) {
   gWindowHost.CloseSplash();
   const PStr<255> searched = ReadServerFile(kSearchedNamePath);
   if (!searched.IsEmpty()) SetSearchedServiceName(searched);
+  ConnectionBlock choice;
   do {
     ServerChooser chooser(startsWithServers);
     if (gProposedServer) {
@@ -189,19 +196,23 @@ bool RunConnectDialog(ConnectionBlock& server, bool startsWithServers) {
       chooser.typedName = gProposedServer->server.serverName;
     }
     if (!gShowServerChooser(chooser)) return false;
-    server = chooser.Choice();
+    choice = chooser.Choice();
     chooser.Remember();
-  } while (server.kind == 0 || !FindsServer(server));
-  if (gProposedServer && gProposedServer->server.addressText == server.addressText)
-    gStartupLogin = gProposedServer->login;
-  RememberAddress(server.addressText);
+  } while (choice.kind == 0 || !FindsServer(choice));
+  if (gProposedServer && gProposedServer->server.addressText == choice.addressText)
+    server = *gProposedServer;
+  else if (server.server.addressText != choice.addressText)
+    server.login = {};
+  server.server = choice;
+  RememberAddress(choice.addressText);
   return true;
 }
 
-bool ConnectAutomatically(ConnectionBlock& server) {
+bool ConnectAutomatically(ConnectionFile& found) {
   if (!IsBuiltClient() || (GetCurrentKeyModifiers() & kOptionModifier)) return false;
-  if (ReadStartupConnectionFile(server)) return true;
-  server = {};
+  if (ReadStartupConnectionFile(found)) return true;
+  found = {};
+  ConnectionBlock& server = found.server;
   server.kind = NetworkComponentKindOrDefault(kZvNetTcpKind);
   server.addressText = ReadServerFile(kAddressPath);
   if (!server.addressText.IsEmpty() && ServerExists(server)) return true;

@@ -7,7 +7,7 @@ namespace zv {
 
 // The file that the program was opened with, or named on its command line; empty: none.
 inline VText gStartupConnectionFile;
-// The login that stood in it, once.
+// The login that came with the server whose database is being opened, once.
 inline UserIdentity gStartupLogin;
 
 // Asks the user until a database is open. False: the user gave up.
@@ -21,10 +21,11 @@ void WithdrawProposedServer();
 // Whether the server answers. Then its database is the one that opens when the session begins anew.
 bool ChooseCurrentServerAgain();
 
-// The dialog. False: the user gave up. The answer is a server that exists.
-bool RunConnectDialog(ConnectionBlock& server, bool startsWithServers);
+// The dialog. False: the user gave up. The answer is a server that exists. The login that `server`
+// brings along stays only if the user chooses the same one.
+bool RunConnectDialog(ConnectionFile& server, bool startsWithServers);
 // Without the user: for clients that were built for one server. False: it can't be found.
-bool ConnectAutomatically(ConnectionBlock& server);
+bool ConnectAutomatically(ConnectionFile& found);
 
 // The dialog's window, which a higher room brings along. False: the user gave up.
 class ServerChooser;

@@ -147,10 +147,11 @@ void TellPlace(Call& call, int16_t) {
 
 void ChooseServer(Call& call, int16_t) {
   constexpr size_t kAddressBytes = 256;
-  ConnectionBlock server;
+  ConnectionFile choice;
   call.handle = 0;
   call.text[0] = 0;
-  if (!RunConnectDialog(server, false)) return;
+  if (!RunConnectDialog(choice, false)) return;
+  const ConnectionBlock& server = choice.server;
   std::ranges::copy(server.serverName.View(), reinterpret_cast<char*>(call.text));
   call.text[std::min<size_t>(server.serverName.View().size(), sizeof call.text - 1)] = 0;
   char* address = static_cast<char*>(std::calloc(1, kAddressBytes));

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "net/components/component_table.h"
+#include "net/link/connect_flow.h"
 #include "net/link/database_open.h"
 #include "net/link/database_steps.h"
 #include "net/link/link_host.h"
@@ -15,9 +16,12 @@
 #include "net/link/query_lines.h"
 #include "net/link/registered_client.h"
 #include "net/link/request_link.h"
+#include "net/link/server_choice.h"
 #include "net/link/server_session.h"
+#include "net/link/user_host.h"
 #include "net/tcp/tcp_entry.h"
 #include "platform/files/resources.h"
+#include "shell/base/locations.h"
 #include "tests/support/server_process.h"
 #include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/dialog_host.h"
@@ -143,6 +147,34 @@ TEST_P(RealServerTest, OpensInStepsAndClosesWhenOneFails) {
   EXPECT_FALSE(gDatabaseIsOpen);
   EXPECT_EQ(gLinkHost.Current().connection, nullptr);
   fails = false;
+}
+
+TEST_P(RealServerTest, NoOtherServerGetsTheSavedLogin) {
+  static const ServerProcess* other;
+  static ServerProcess* office;
+  const ServerProcess second(ServerProcess::kSmallDatabase);
+  other = &second;
+  office = &server;
+  VFile file(*GetSpecialLocation(kFavoritesFolder, true), VText("Office"), kConnectionFileType, 0);
+  ASSERT_EQ(WriteConnectionFile(file, {Place(), {"Ann", "secret"}}), 0);
+  file.GetPath(gStartupConnectionFile);
+  office->Kill();  // until the user has seen that it is down
+
+  static std::vector<std::string> logins;
+  gUserHost.LogIn = [](bool asks) {
+    logins.emplace_back(gStartupLogin.name.View());
+    return logins.size() > 1 && UserHost::LogInWithoutPassword(asks);
+  };
+  gShowServerChooser = [](ServerChooser& chooser) {
+    if (logins.empty()) office->Restart();
+    chooser.GoToPage(kAddressPage);
+    chooser.typedName = "Small";
+    chooser.typedAddress = (logins.empty() ? office : other)->Address();
+    return logins.size() < 2;
+  };
+  EXPECT_TRUE(OpenDatabaseInteractive());
+  EXPECT_EQ(logins, (std::vector<std::string>{"Ann", ""}));
+  EXPECT_TRUE(gStartupLogin.name.IsEmpty());
 }
 
 TEST_P(RealServerTest, CompiledDatabasesNeedTheirCode) {

@@ -4,6 +4,7 @@
 
 #include "net/link/connect_flow.h"
 #include "net/link/database_open.h"
+#include "net/link/link_host.h"
 #include "platform/base/clock.h"
 #include "platform/files/catalog.h"
 #include "platform/files/resources.h"
@@ -150,10 +151,26 @@ TEST_F(ServerChoiceTest, DialogComesBackUntilAServerIsFound) {
     typed.erase(typed.begin());
     return true;
   };
-  ConnectionBlock server;
+  ConnectionFile server;
   EXPECT_TRUE(RunConnectDialog(server, false));
-  EXPECT_EQ(server.addressText, "10.0.0.1");
+  EXPECT_EQ(server.server.addressText, "10.0.0.1");
   EXPECT_FALSE(RunConnectDialog(server, false));
+}
+
+TEST_F(ServerChoiceTest, WhoStaysWhereHeIsLeavesNoLoginBehind) {
+  VFile file(*GetSpecialLocation(kFavoritesFolder, true), VText("Office"), kConnectionFileType, 0);
+  ASSERT_EQ(WriteConnectionFile(file, {{"", "10.0.0.1", kZvNetTcpKind}, {"Ann", "secret"}}), 0);
+  ASSERT_TRUE(ProposeServer(file));
+  static int shown = 0;
+  gShowServerChooser = [](ServerChooser& chooser) {
+    EXPECT_EQ(chooser.typedAddress, "10.0.0.1");
+    return ++shown > 0;
+  };
+  gDatabaseIsOpen = true;
+  gLinkHost.LeaveDatabase = [] { return false; };
+  ChooseOtherServer(false);
+  EXPECT_EQ(shown, 1);
+  EXPECT_TRUE(gStartupLogin.name.IsEmpty());
 }
 
 class NotedAlert final : public Dialog {
