@@ -15,6 +15,7 @@
 #include "tests/support/test_places.h"
 #include "users/access/access_tests.h"
 #include "users/access/security_token.h"
+#include "users/access/user_changes.h"
 #include "web/server/web_settings.h"
 
 namespace zv {
@@ -182,6 +183,42 @@ TEST_F(LoginTest, ChangesTheUserOnlyWithThePassword) {
     EXPECT_EQ(DeleteUserAndToken(9), kNoSuchUserError);
     EXPECT_EQ(DeleteUserAndToken(3), 0);
     EXPECT_FALSE(GetTokenForUserName("Ann", ScramblePasswordText("pear")));
+  });
+  EXPECT_TRUE(gOpened);
+}
+
+// The right to change users belongs to all processes of a client.
+TEST_F(LoginTest, ProcessesThatAddUsersTogetherKeepTheirGroups) {
+  const char kGroups[] = "group \"1\" \"Ann\"\ngroup \"2\" \"Ann\"\ngroup \"3\" \"Ann\"\n";
+  Open(std::string(kWithPasswords) + kGroups, {{"Designer", "secret"}}, [] {
+    static int16_t started = 0, ended = 0;
+    constexpr int16_t kProcesses = 3, kUsers = 5;
+    const auto addUsers = [] {
+      const int16_t group = ++started;
+      for (int i = 0; i < kUsers; ++i) {
+        const std::string name = std::to_string(group) + " " + std::to_string(i);
+        int16_t user = kNewUser;
+        EXPECT_EQ(StoreUser(
+                      user, [&](UserRecord& record) { record.name = name; },
+                      std::vector{NumberOfGroup(group)}),
+                  0);
+      }
+      ++ended;
+    };
+    for (int i = 0; i < kProcesses; ++i)
+      StartProcess({.main = addUsers, .name = "Adds users", .ownConnection = true});
+    ASSERT_TRUE(WaitYielding([] { return ended == kProcesses; }, 3600));
+    ASSERT_TRUE(ReloadPasswordTable());
+    const auto tables = CurrentUserTables();
+    for (int16_t group = 1; group <= kProcesses; ++group) {
+      std::string members;
+      for (const int16_t member : tables->Group(group)->members)
+        members += std::string(tables->User(member)->name.View()) + ",";
+      const std::string own = std::to_string(group) + " ";
+      std::string expected = "Ann,";
+      for (int i = 0; i < kUsers; ++i) expected += own + std::to_string(i) + ",";
+      EXPECT_EQ(members, expected);
+    }
   });
   EXPECT_TRUE(gOpened);
 }

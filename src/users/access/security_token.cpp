@@ -4,18 +4,17 @@
 #include <utility>
 #include <vector>
 
-#include "data/pseudores/edit_lock.h"
 #include "data/records/current_record.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "net/link/request_link.h"
 #include "net/link/server_session.h"
-#include "net/protocol/resource_types.h"
 #include "platform/base/clock.h"
 #include "toolbox/core/password_scrambling.h"
 #include "toolbox/core/preferences.h"
 #include "users/access/access_tests.h"
 #include "users/access/external_token.h"
 #include "users/access/password_module.h"
+#include "users/access/user_changes.h"
 
 namespace zv {
 namespace {
@@ -97,10 +96,11 @@ bool VSecurityToken_Zv::CheckPassword(const ScrambledPassword& password) {
 bool VSecurityToken_Zv::ChangePassword(PView typed) {
   const ScrambledPassword password = ScramblePasswordText(typed);
   constexpr size_t kLongest = 15;
-  UserRecord record;
-  if (typed.size() > kLongest || !ReadUserRecord(UserId(), record)) return false;
-  record.password = password;
-  if (!WriteUserRecord(UserId(), record)) return false;
+  const auto change = [&password](UserRecord& record) {
+    record.password = password;
+    return true;
+  };
+  if (typed.size() > kLongest || !ChangeUserRecord(UserId(), change)) return false;
   fPassword = password;
   return true;
 }
@@ -180,16 +180,14 @@ int16_t DeleteUserAndToken(int16_t user) {
   const bool isOfDesigner = user > 0;
   if (!IsCurrentUserDesignerOrAdmin() || (isOfDesigner && !IsCurrentUserDesigner()))
     return kAccessRefusedError;
-  const EditLock lock(kUsersType, 0);
-  if (const OSErr error = lock.Refusal(kUsersAreEditedError); error != 0) return error;
-  if (const int16_t error = UpdateUserTables(); error != 0) return error;
-  const auto tables = CurrentUserTables();
-  const UserRecord* found = tables ? tables->User(user) : nullptr;
-  if (!found) return kNoSuchUserError;
-  UserRecord record = *found;
-  record.state = UserRecord::kDeleted;
-  if (!WriteUserRecord(user, record)) return GetLastRequestError();
-  ReloadPasswordTable();
+  const int16_t error = ChangeUsers([user](const UserTables& tables) -> int16_t {
+    const UserRecord* found = tables.User(user);
+    if (!found) return kNoSuchUserError;
+    UserRecord record = *found;
+    record.state = UserRecord::kDeleted;
+    return WriteUserRecord(user, record) ? int16_t{0} : GetLastRequestError();
+  });
+  if (error != 0) return error;
   std::erase_if(gTokens, [=](const auto& token) { return token->UserId() == user; });
   return 0;
 }

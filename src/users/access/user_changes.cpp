@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <tuple>
 
 #include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_manager.h"
@@ -71,6 +72,17 @@ int16_t NumberOfNewUser(const UserTables& tables, int16_t kind) {
                           : static_cast<int16_t>(-second - kSecondTableBase - 1);
 }
 
+int16_t ChangeInTurn(const UsersChange& change) {
+  const UsersTurn turn;
+  const StPseudoResFile structure(StructurePseudoResFile());
+  const EditLock lock(kUsersType, 0);
+  if (!turn.IsHeld()) return kUsersAreEditedError;
+  if (const OSErr error = lock.Refusal(kUsersAreEditedError); error != 0) return error;
+  if (const int16_t error = UpdateUserTables(); error != 0) return error;
+  const auto tables = CurrentUserTables();
+  return tables ? change(*tables) : kNoSuchUserError;
+}
+
 }  // namespace
 
 int16_t NumberOfGroup(int16_t group) {
@@ -123,82 +135,72 @@ std::vector<NamedNumber> ListManageableGroups(const UserTables& tables) {
   return groups;
 }
 
+int16_t ChangeUsers(const UsersChange& change) {
+  const int16_t error = ChangeInTurn(change);
+  if (error == 0)
+    ReloadPasswordTable();
+  else
+    std::ignore = UpdateUserTables();  // a part may be stored, and the caller has an error to tell
+  return error;
+}
+
 int16_t StoreUser(int16_t& user, const std::function<void(UserRecord&)>& change,
                   const std::optional<std::vector<int16_t>>& groups) {
   if (!MayChangeUser(user)) return kUsersAreEditedError;
-  const StPseudoResFile structure(StructurePseudoResFile());
-  const EditLock lock(kUsersType, 0);
-  if (const OSErr error = lock.Refusal(kUsersAreEditedError); error != 0) return error;
-  if (const int16_t error = UpdateUserTables(); error != 0) return error;
-  const auto tables = CurrentUserTables();
-  if (!tables) return kNoSuchUserError;
+  return ChangeUsers([&](const UserTables& tables) -> int16_t {
+    const int16_t stored = user;  // as the server is told
+    UserRecord record{};
+    record.mainWindow = record.tableWindow = Rect{-1, -1, -1, -1};
+    if (IsNew(stored))
+      user = NumberOfNewUser(tables, stored);
+    else if (!UserOrGroupExists(tables, user) || !ReadUserRecord(user, record))
+      return kNoSuchUserError;
+    change(record);
+    if (!tables.IsUserNameUnique(record.name, user)) return kNoSuchUserError;
 
-  const int16_t stored = user;  // as the server is told
-  UserRecord record{};
-  record.mainWindow = record.tableWindow = Rect{-1, -1, -1, -1};
-  if (IsNew(stored))
-    user = NumberOfNewUser(*tables, stored);
-  else if (!UserOrGroupExists(*tables, user) || !ReadUserRecord(user, record))
-    return kNoSuchUserError;
-  change(record);
-  if (!tables->IsUserNameUnique(record.name, user)) return kNoSuchUserError;
-
-  GroupEdit edit(*tables);
-  if (groups && !edit.SetGroupsOf(user, *groups)) return kUsersAreEditedError;
-  if (!WriteUserRecord(stored, record)) return GetLastRequestError();
-  const int16_t error = edit.IsChanged() ? edit.Store() : int16_t{0};
-  ReloadPasswordTable();
-  return error;
+    GroupEdit edit(tables);
+    if (groups && !edit.SetGroupsOf(user, *groups)) return kUsersAreEditedError;
+    if (!WriteUserRecord(stored, record)) return GetLastRequestError();
+    return edit.IsChanged() ? edit.Store() : int16_t{0};
+  });
 }
 
 int16_t PutUserBack(int16_t user, const UserRecord& now, const UserRecord& wanted) {
   if (!MayChangeUser(user)) return kUsersAreEditedError;
-  const StPseudoResFile structure(StructurePseudoResFile());
-  const EditLock lock(kUsersType, 0);
-  if (const OSErr error = lock.Refusal(kUsersAreEditedError); error != 0) return error;
-  if (const int16_t error = UpdateUserTables(); error != 0) return error;
-  UserRecord stored;
-  if (!ReadUserRecord(user, stored)) return kNoSuchUserError;
-  // His logins go on meanwhile.
-  UserRecord expected = now, record = wanted;
-  for (UserRecord* other : {&expected, &record}) {
-    other->loginCount = stored.loginCount;
-    std::ranges::copy(stored.lastLogin, other->lastLogin);
-  }
-  if (BytesOf(stored) != BytesOf(expected)) return kChangedSinceError;
-  const auto tables = CurrentUserTables();
-  if (!record.IsDeleted() && tables && !tables->IsUserNameUnique(record.name, user))
-    return kErrExists;
-  if (!WriteUserRecord(user, record)) return GetLastRequestError();
-  ReloadPasswordTable();
-  return 0;
+  return ChangeUsers([&](const UserTables& tables) -> int16_t {
+    UserRecord stored;
+    if (!ReadUserRecord(user, stored)) return kNoSuchUserError;
+    // His logins go on meanwhile.
+    UserRecord expected = now, record = wanted;
+    for (UserRecord* other : {&expected, &record}) {
+      other->loginCount = stored.loginCount;
+      std::ranges::copy(stored.lastLogin, other->lastLogin);
+    }
+    if (BytesOf(stored) != BytesOf(expected)) return kChangedSinceError;
+    if (!record.IsDeleted() && !tables.IsUserNameUnique(record.name, user)) return kErrExists;
+    return WriteUserRecord(user, record) ? int16_t{0} : GetLastRequestError();
+  });
 }
 
 int16_t StoreGroup(int16_t& number, const std::function<void(UserGroup&)>& change) {
-  const StPseudoResFile structure(StructurePseudoResFile());
-  const EditLock lock(kUsersType, 0);
-  if (const OSErr error = lock.Refusal(kUsersAreEditedError); error != 0) return error;
-  if (const int16_t error = UpdateUserTables(); error != 0) return error;
-  const auto tables = CurrentUserTables();
-  if (!tables) return kNoSuchUserError;
-  GroupEdit groups(*tables);
-  if (IsNew(number)) number = NumberOfGroup(groups.Add(number == kNewAdministratorsUser));
-  const int16_t id = GroupOfNumber(number);
-  UserGroup* group = id != 0 ? groups.Find(id) : nullptr;
-  if (!group) return kNoSuchUserError;
-  if (!MayChangeGroup(*group)) return kUsersAreEditedError;
+  return ChangeUsers([&](const UserTables& tables) -> int16_t {
+    GroupEdit groups(tables);
+    if (IsNew(number)) number = NumberOfGroup(groups.Add(number == kNewAdministratorsUser));
+    const int16_t id = GroupOfNumber(number);
+    UserGroup* group = id != 0 ? groups.Find(id) : nullptr;
+    if (!group) return kNoSuchUserError;
+    if (!MayChangeGroup(*group)) return kUsersAreEditedError;
 
-  const int16_t owner = group->owner;
-  const std::vector<int16_t> members = group->members;
-  change(*group);
-  if (!UserOrGroupExists(*tables, group->owner)) group->owner = owner;
-  // Deleted users stay, since they may come back.
-  std::erase_if(group->members, [&](int16_t member) {
-    return !UserOrGroupExists(*tables, member) && std::ranges::count(members, member) == 0;
+    const int16_t owner = group->owner;
+    const std::vector<int16_t> members = group->members;
+    change(*group);
+    if (!UserOrGroupExists(tables, group->owner)) group->owner = owner;
+    // Deleted users stay, since they may come back.
+    std::erase_if(group->members, [&](int16_t member) {
+      return !UserOrGroupExists(tables, member) && std::ranges::count(members, member) == 0;
+    });
+    return groups.Store();
   });
-  const int16_t error = groups.Store();
-  ReloadPasswordTable();
-  return error;
 }
 
 }  // namespace zv

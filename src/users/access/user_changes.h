@@ -31,6 +31,11 @@ bool MayChangeUser(int16_t user);
 bool MayChangeGroup(const UserGroup& group);
 std::vector<NamedNumber> ListManageableGroups(const UserTables& tables);
 
+// Lets `change` work on the newest tables while nobody else changes them, here or in another
+// program. Then they are read anew. The answer is 0 or an error.
+using UsersChange = std::function<int16_t(const UserTables& tables)>;
+[[nodiscard]] int16_t ChangeUsers(const UsersChange& change);
+
 // These answer 0 or an error, and change what is stored at that moment. A new one is asked for as
 // kNewUser or, by an administrator, as kNewAdministratorsUser; its number comes back.
 //

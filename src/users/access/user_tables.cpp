@@ -110,6 +110,8 @@ UserRecord DefaultUser(TextId name) {
   return user;
 }
 
+ProcessLock gTurn;
+
 // Wildcards in either name must not count.
 bool IsSameName(PView a, PView b) { return AreTextsEqual(a, b); }
 
@@ -239,12 +241,25 @@ void AllocateUserGroupTables() {
   ReloadPasswordTable();
 }
 
+UsersTurn::UsersTurn() : fIsHeld(gTurn.Take()) {}
+
+UsersTurn::~UsersTurn() {
+  if (fIsHeld) gTurn.Give();
+}
+
 bool ReadUserRecord(int16_t user, UserRecord& record) {
   const be16 body(user);
   const ServerReply reply = sendxrequest(req_lispass, BytesOf(body));
   if (reply.Bytes().size() < sizeof record) return false;
   record = reply.Reader().Get<UserRecord>();
   return true;
+}
+
+bool ChangeUserRecord(int16_t user, const std::function<bool(UserRecord&)>& change) {
+  const UsersTurn turn;
+  UserRecord record;
+  return turn.IsHeld() && ReadUserRecord(user, record) && change(record) &&
+         WriteUserRecord(user, record);
 }
 
 bool WriteUserRecord(int16_t user, const UserRecord& record) {

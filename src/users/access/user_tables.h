@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -73,8 +74,25 @@ void ForgetUserTables();
 // The two users that every database has, for one that has none.
 void AllocateUserGroupTables();
 
+// For a scope: no other process of this program changes what is stored of users and groups. The
+// server only tells whole programs apart. No user should have to answer anything meanwhile.
+class UsersTurn {
+ public:
+  UsersTurn();
+  ~UsersTurn();
+  UsersTurn(const UsersTurn&) = delete;
+  UsersTurn& operator=(const UsersTurn&) = delete;
+
+  bool IsHeld() const { return fIsHeld; }  // false: the process has been asked to stop
+
+ private:
+  const bool fIsHeld;
+};
+
 // Changes on the server, which everybody then reads anew.
 bool ReadUserRecord(int16_t user, UserRecord& record);
+// What is stored by then. False: `change` has answered that, or it couldn't be stored.
+bool ChangeUserRecord(int16_t user, const std::function<bool(UserRecord&)>& change);
 bool WriteUserRecord(int16_t user, const UserRecord& record);
 bool WriteGroupTables(const std::vector<UserGroup>& first, const std::vector<UserGroup>& second);
 

@@ -7,6 +7,7 @@
 #include "net/protocol/resource_types.h"
 #include "toolbox/core/password_scrambling.h"
 #include "toolbox/system/archive/blob_container.h"
+#include "users/access/security_token.h"
 #include "users/access/user_tables.h"
 
 namespace zv {
@@ -71,7 +72,11 @@ int16_t LoadUsersAndGroups(std::string_view block) {
   ByteWriter body(ServerByteOrder());
   body.Bytes(users);
   body.U16(kSecondTables);
-  if (const int16_t error = sendxrequest(req_putpaZv, body.View()).Error()) return error;
+  {
+    const UsersTurn turn;
+    if (!turn.IsHeld()) return kUsersAreEditedError;
+    if (const int16_t error = sendxrequest(req_putpaZv, body.View()).Error()) return error;
+  }
   ReloadPasswordTable();
   return 0;
 }

@@ -131,7 +131,7 @@ void WriteUserWindowPlace(UserWindow window, const Rect& shownAt) {
   };
   const int16_t id = GetCurrentUserId();
   if (const auto users = CurrentUserTables(); users && users->User(id)) {
-    if (UserRecord user; ReadUserRecord(id, user) && change(user)) WriteUserRecord(id, user);
+    ChangeUserRecord(id, change);
     return;
   }
   const auto note = [&](std::string& prefs) -> OSErr {
