@@ -182,15 +182,18 @@ bool ModifyChoiceListDialog(int16_t id, PStr<255>& text) {
 
   HList list;
   list.options.isEditable = true;
-  if (choices.items.empty()) choices.items.push_back({.state = 1});
-  ShowChoiceList(choices, list);
+  ChoiceList changed = choices;
+  if (changed.items.empty()) changed.items.push_back({.state = 1});
+  ShowChoiceList(changed, list);
   const std::unique_ptr<Dialog> dialog = OpenWith("ModifyEnumList", id, list);
   if (!dialog) return false;
   RunActions(*dialog, list);
   if (dialog->WasCancelled()) return false;
   text = SelectedText(list);
-  choices.items = ReadChoiceList(list).items;
-  if (SaveChoiceList(id, choices) != 0) {
+  changed.items = ReadChoiceList(list).items;
+  ChoiceList stored;  // perhaps by another process of this program
+  if (LoadChoiceList(id, stored) != 0 ||
+      SaveChoiceList(id, MergeChoiceLists(choices, changed, stored)) != 0) {
     Alert(kListNotSavedText);
     return false;
   }

@@ -1,6 +1,7 @@
 #include "data/lists/choice_lists.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 #include "data/pseudores/pseudo_res_manager.h"
@@ -9,6 +10,7 @@
 #include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "platform/files/file_types.h"
+#include "toolbox/containers/row_merge.h"
 #include "toolbox/core/structure_calls.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/views/lists/icon_ref.h"
@@ -129,6 +131,17 @@ bool IsTaken(int16_t id) {
   return std::ranges::find(ids, id) != ids.end();
 }
 
+bool AreDetailsSame(const ChoiceItem& one, const ChoiceItem& other) {
+  const auto details = [](const ChoiceItem& item) {
+    return std::tuple(item.text.View(), item.icon, item.reference, item.style, item.state);
+  };
+  return details(one) == details(other);
+}
+
+bool AreItemsSame(const ChoiceItem& one, const ChoiceItem& other) {
+  return AreDetailsSame(one, other) && std::ranges::equal(one.sublist, other.sublist, AreItemsSame);
+}
+
 }  // namespace
 
 void LoadChoiceListTable() { gStructure.GetResource(kChoiceListsType, 0); }
@@ -159,6 +172,13 @@ Handle GetChoiceListForEdit(PBuffer name, int16_t& id, bool& lockedByOther) {
   }
   const StPseudoResFile structure(StructurePseudoResFile());
   return GetPseudoResourceForEdit(kChoiceListType, id, lockedByOther);
+}
+
+ChoiceList MergeChoiceLists(const ChoiceList& before, ChoiceList mine, const ChoiceList& theirs) {
+  mine.items = MergeTrees(before.items, mine.items, theirs.items, AreDetailsSame, AreItemsSame);
+  if (mine.mayBeModified == before.mayBeModified) mine.mayBeModified = theirs.mayBeModified;
+  if (mine.shortAttribute == before.shortAttribute) mine.shortAttribute = theirs.shortAttribute;
+  return mine;
 }
 
 void WriteStoredList(ByteWriter& out, const ChoiceList& list) {

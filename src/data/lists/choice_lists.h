@@ -39,6 +39,9 @@ PStr<80> GetChoiceListName(int16_t position);   // empty: none
 // empty, by its id: the other one comes back. Null: there is no such list.
 Handle GetChoiceListForEdit(PBuffer name, int16_t& id, bool& lockedByOther);
 
+// `mine`, which was made of `before`, with what others have made of it meanwhile.
+ChoiceList MergeChoiceLists(const ChoiceList& before, ChoiceList mine, const ChoiceList& theirs);
+
 // As a list is stored, and put into BLOBs. Reading fails at what is damaged.
 void WriteStoredList(ByteWriter& out, const ChoiceList& list);
 ChoiceList ReadStoredList(ByteReader& in);

@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "data/structure/chooser_names.h"
-#include "design/common/row_merge.h"
 #include "design/toolkit/members_list.h"
 #include "design/toolkit/named_objects_page.h"
 #include "design/toolkit/toolkit_pages.h"
@@ -10,6 +9,7 @@
 #include "platform/base/text_memory.h"
 #include "resources/design/toolkit.h"
 #include "shell/user_documents.h"
+#include "toolbox/containers/row_merge.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 #include "users/access/access_tests.h"

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <string>
-#include <tuple>
 #include <utility>
 
 #include "data/assets/picture_library.h"
@@ -8,7 +7,6 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/chooser_names.h"
 #include "design/common/design_commands.h"
-#include "design/common/row_merge.h"
 #include "design/common/stored_layouts.h"
 #include "design/toolkit/named_objects_page.h"
 #include "design/toolkit/toolkit_changes.h"
@@ -78,17 +76,6 @@ std::string BytesOfList(const ChoiceList& list) {
 
 bool AreListsSame(const ChoiceList& one, const ChoiceList& other) {
   return BytesOfList(one) == BytesOfList(other);
-}
-
-bool AreDetailsSame(const ChoiceItem& one, const ChoiceItem& other) {
-  const auto details = [](const ChoiceItem& item) {
-    return std::tuple(item.text.View(), item.icon, item.reference, item.style, item.state);
-  };
-  return details(one) == details(other);
-}
-
-bool AreItemsSame(const ChoiceItem& one, const ChoiceItem& other) {
-  return AreDetailsSame(one, other) && std::ranges::equal(one.sublist, other.sublist, AreItemsSame);
 }
 
 class ListsPage final : public NamedObjectsPage {
@@ -169,7 +156,8 @@ class ListsPage final : public NamedObjectsPage {
       HListSelectNothing(fItems);
       ShowList(list, list);
     } else if (!AreListsSame(list, fStored) && !HListIsEditing(fItems)) {
-      ShowList(list, Merged(TypedList(), list));  // what couldn't be stored stays beside the news
+      // What couldn't be stored stays beside the news.
+      ShowList(list, MergeChoiceLists(fStored, TypedList(), list));
     }
     SetDialogNumVariable(Context(), kModifiable, fList.mayBeModified);
     ShowRowHeight();
@@ -195,14 +183,6 @@ class ListsPage final : public NamedObjectsPage {
     ChoiceList list = fList;
     list.items = ReadItems(fItems.items.first, fBegun.get());
     return list;
-  }
-
-  // With what others have made of the list since it was read.
-  ChoiceList Merged(ChoiceList mine, const ChoiceList& theirs) const {
-    mine.items = MergeTrees(fStored.items, mine.items, theirs.items, AreDetailsSame, AreItemsSame);
-    if (mine.mayBeModified == fStored.mayBeModified) mine.mayBeModified = theirs.mayBeModified;
-    if (mine.shortAttribute == fStored.shortAttribute) mine.shortAttribute = theirs.shortAttribute;
-    return mine;
   }
 
   // What fails for another reason isn't tried again by itself: the user hears of it each time.
@@ -305,7 +285,7 @@ class ListsPage final : public NamedObjectsPage {
     DesignChange change(kChangeListStepText);
     if (!change.Lock(kChoiceListType, id)) return false;
     // What others have changed since stays, and shows with the next news.
-    const ChoiceList merged = Merged(fList, LoadList(id));
+    const ChoiceList merged = MergeChoiceLists(fStored, fList, LoadList(id));
     if (!change.Finish(change.Write(kChoiceListType, id, BytesOfList(merged)))) return false;
     fStored = fList;
     return true;

@@ -8,7 +8,6 @@
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "design/common/design_change.h"
-#include "design/common/row_merge.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
@@ -17,6 +16,7 @@
 #include "resources/design/toolkit.h"
 #include "resources/users/access.h"
 #include "shell/environment.h"
+#include "toolbox/containers/row_merge.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 #include "users/access/access_tests.h"

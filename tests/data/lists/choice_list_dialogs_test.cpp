@@ -145,6 +145,23 @@ TEST_P(ChoiceListDialogsTest, OneClientAtATimeChangesAList) {
   EXPECT_EQ(Stored(id), "b ");
 }
 
+TEST_P(ChoiceListDialogsTest, WhatOtherProcessesStoreMeanwhileStays) {
+  static int16_t id;
+  id = MakeList({"a", "b"});
+  gSteps = {{"bAppend", nullptr, 2,
+             [] {
+               ChoiceList list;
+               EXPECT_EQ(LoadChoiceList(id, list), 0);
+               list.items.insert(list.items.begin(), {.text = "theirs"});
+               EXPECT_EQ(SaveChoiceList(id, list), 0);
+             }},
+            {"", "mine"}};
+  PStr<255> text;
+  EXPECT_TRUE(ModifyChoiceListDialog(id, text));
+  EXPECT_EQ(text, "mine");
+  EXPECT_EQ(Stored(id), "theirs a b mine ");
+}
+
 TEST_P(ChoiceListDialogsTest, EmptyListBeginsWithAnItem) {
   const int16_t id = MakeList({});
   PStr<255> text;

@@ -1,4 +1,4 @@
-#include "design/common/row_merge.h"
+#include "toolbox/containers/row_merge.h"
 
 #include <gtest/gtest.h>
 
