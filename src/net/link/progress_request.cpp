@@ -29,7 +29,7 @@ int16_t FollowServerProgress(ServerConnection& connection, int32_t maximum, cons
     if (!gDialogHost.UpdateProgress(progress.value, scale)) StopFlag() = true;
     before = progress.value;
   }
-  if (connection.Failure() != 0) error = connection.Failure();
+  if (connection.ExchangeError() != 0) error = connection.ExchangeError();
   gDialogHost.CloseProgress();
   gLinkHost.AdjustProcessNesting(gProcesses.Current(), true);
   return error;

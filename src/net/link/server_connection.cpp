@@ -168,7 +168,7 @@ void ServerConnection::Prepare(const ServerRequest& request) {
 
 void ServerConnection::BeginReply(RequestCode request) {
   fRequest = RowOfRequest(request);
-  fReplyError = 0;
+  fReplyError = fExchangeError = 0;
   fReply = {};
   fValues = {};
   fResults.clear();
@@ -186,6 +186,7 @@ int16_t ServerConnection::Advance() {
   if (error == 0) return 0;
   // The server has forgotten the request after a reconnection.
   if (error != kZvNetReconnected) fFailure = error;
+  fExchangeError = error;
   fStep = Step::kNone;
   LoseAhead(error);
   return error;

@@ -79,6 +79,8 @@ class ServerConnection {
   };
   bool NextProgress(Progress& progress);
   void AnswerProgress(bool goOn);  // after each
+  // Of the network, in the last exchange. After a reconnection nobody knows what came of the work.
+  int16_t ExchangeError() const { return fExchangeError; }
   // What followed the work; empty when nothing did.
   const std::vector<int32_t>& Results() const { return fResults; }
   OwnedHandle TakeValues() { return fValues.TakeHandle(); }
@@ -178,7 +180,7 @@ class ServerConnection {
   std::string fBody;
   Incoming fPushed, fReply, fValues;
   Step fAfterPushed = Step::kNone;
-  int16_t fReplyError = 0;
+  int16_t fReplyError = 0, fExchangeError = 0;
   std::vector<Told> fTold;
   std::vector<Ahead> fAhead;
   bool fMoreFollow = false;  // of them, at once

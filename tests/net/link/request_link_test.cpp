@@ -196,6 +196,30 @@ TEST_F(ConnectionTest, RequestIsRepeatedOnceAfterAReconnection) {
       << "a save that was lost must not look done";
 }
 
+// The server has forgotten the work, and what was selected before isn't its result.
+TEST_F(ConnectionTest, WorkThatAReconnectionCutsOffHasFailed) {
+  static ScriptedServer* cut;
+  cut = &server;
+  static std::deque<int32_t> errors;
+  gDialogHost.UpdateProgress = [](int32_t, int32_t) {
+    cut->errors = errors;
+    return true;
+  };
+  for (const std::deque<int32_t>& at : {std::deque<int32_t>{kZvNetReconnected},  // its news,
+                                        {0, kZvNetReconnected},                  // our answer,
+                                        {0, 0, kZvNetReconnected}}) {            // its results
+    SCOPED_TRACE(at.size());
+    errors = at;
+    server.AnswerWith(req_search, {server.Header(0, 4), server.Longs({100}), server.Header(0, 40),
+                                   server.Header(0, -1), server.Longs({3, 8, 0, 5})});
+    ProgressRequest search;
+    EXPECT_EQ(search.Run(req_search, "query"), kZvNetReconnected);
+    EXPECT_EQ(GetLastRequestError(), kZvNetReconnected);
+    EXPECT_FALSE(search.HasResult());
+    CloseServerSession();  // with what it still had to say
+  }
+}
+
 TEST_F(ConnectionTest, BusyServerIsAskedAgainAfterTwoSeconds) {
   TestClock();
   gProcesses.Yield = [] { TestAdvance(1); };
