@@ -352,6 +352,38 @@ TEST_F(WebSessionTest, LocksARecordWhenSomebodyChangesIt) {
   EXPECT_NE(server.Dump().find("(7, \"Second\""), std::string::npos);
 }
 
+TEST_F(WebSessionTest, LeavesTheCompanyToOthersWhileSomebodyLooksAtAPerson) {
+  const std::string text = Sample(SampleMethods() + "method \"Person\" from person.txt\n");
+  std::ofstream(TestHomeFolder() + "/person.txt")
+      << "Query([People];[People]ID;=;13)\nModify record([People])\n"
+         "Send HTML text(\"OK \"+Number to text(OK))\n";
+  std::ofstream(TestHomeFolder() + "/forms/people-entry.form", std::ios::app)
+      << "field [Companies]Name at 210,85 130x20 name=Office\n";
+  ServerProcess server(text);
+  Serve(server, [&](pid_t) {
+    WebReply person = Open("/ZvMETHOD/Person");
+    EXPECT_NE(person.body.find("Value=\"Firm 007\""), person.body.npos) << person.body;
+    const WebReply company = Open("/ZvMETHOD/Edit/7");
+    EXPECT_EQ(Post(fPort, ActionOf(company), "ZvField-1-2=First&ZvVar.bOK=OK").body, "OK 1");
+    const std::string kSecond = "ZvField-1-2=Second&ZvVar.bOK=OK";
+    person = Post(fPort, ActionOf(person), kSecond);
+    for (const char* shown : {"Somebody has changed", "Value=\"Second\""})
+      EXPECT_NE(person.body.find(shown), person.body.npos) << shown << person.body;
+    EXPECT_EQ(Post(fPort, ActionOf(person), kSecond).body, "OK 1");
+
+    // Who goes on with the company keeps nobody from the person, but what is typed there waits.
+    person = Open("/ZvMETHOD/Person");
+    Post(fPort, ActionOf(Open("/ZvMETHOD/Edit/7")), "ZvField-1-3=x&ZvVar.bOK=OK");
+    person = Post(fPort, ActionOf(person), "ZvField-1-2=Third&ZvField-2-3=Ada&ZvVar.bOK=OK");
+    EXPECT_NE(person.body.find("Somebody has changed"), person.body.npos) << person.body;
+    EXPECT_EQ(Post(fPort, ActionOf(person), "ZvField-2-3=Ada&ZvVar.bOK=OK").body, "OK 1");
+  });
+  server.Stop();
+  const std::string dump = server.Dump();
+  for (const char* stored : {"(7, \"Second\"", "(13, 7, \"Ada\""})
+    EXPECT_NE(dump.find(stored), dump.npos) << stored;
+}
+
 // What a visitor's method starts shows its forms to him, too, and nobody at the program's screen.
 TEST_F(WebSessionTest, OpensFormsOfNewProcessesInOtherWindows) {
   std::ofstream(TestHomeFolder() + "/start.txt")

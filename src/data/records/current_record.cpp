@@ -226,6 +226,7 @@ void UnloadCurrentRecord(int16_t table, RecordLock lock) {
   TablesWithheld().Remove(table);
   state->isModified = false;
   state->ledFrom = 0;
+  state->wasLocked = false;
   if (state->isLoaded) {
     const int32_t record = std::exchange(state->record, kNoRecord);
     const bool hasLock = !std::exchange(state->withoutLock, false) && record >= 0;
@@ -246,6 +247,11 @@ void ReleaseCurrentLock(int16_t table) {
   if (std::exchange(state->withoutLock, true)) return;
   state->isReleased = true;
   if (!IsSetAside(state->record, table)) ReleaseRecordOnServer(state->record, table);
+}
+
+void ReleaseRelatedLocks(int16_t table) {
+  for (const TableState* state : ListRecordsLedFrom(table))
+    if (!state->wasLocked) ReleaseCurrentLock(state->table);
 }
 
 void BeginRecordChange(TableState& state) {

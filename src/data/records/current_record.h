@@ -57,6 +57,9 @@ void DropChangedRecords();
 
 // Others may work on the current record, which stays to be looked at; nothing when it was changed.
 void ReleaseCurrentLock(int16_t table);
+// The same for those to which relations have led from there; not for those that had their locks
+// before.
+void ReleaseRelatedLocks(int16_t table);
 // Whoever changes the current record says so before. One that was released is locked again until it
 // is saved. When others have it by then, or have changed it, it counts as held by them.
 void BeginRecordChange(TableState& state);

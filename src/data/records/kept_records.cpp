@@ -248,6 +248,7 @@ std::optional<CurrentRecord> CopyCurrentRecord(const TableState& state) {
                        .withoutLock = state.withoutLock,
                        .lockedByOther = state.lockedByOther,
                        .isReleased = state.isReleased,
+                       .wasLocked = state.wasLocked,
                        .ledFrom = state.ledFrom,
                        .made = state.made};
 }
@@ -285,7 +286,8 @@ LentRecord TakeShownLockBack(int16_t table) {
   LoadRecord(shown.record, table);
   const bool isTaken = state.isLoaded && !state.withoutLock && !IsStandIn(state);
   const TableDefinition definition = GetTable(table);
-  if (isTaken && !HaveSameValues(definition, *shown.buffer, *state.buffer)) {
+  const bool wasRead = shown.buffer->content == RecordBuffer::kLoaded;
+  if (isTaken && wasRead && !HaveSameValues(definition, *shown.buffer, *state.buffer)) {
     LoadRecord(shown.record, table, kAllRelations);
     return LentRecord::kChanged;
   }
@@ -294,6 +296,20 @@ LentRecord TakeShownLockBack(int16_t table) {
   static_cast<CurrentRecord&>(state) = std::move(shown);
   ResetSubtableCaches(definition);
   return isTaken ? LentRecord::kAsItWas : LentRecord::kInUse;
+}
+
+bool TakeRelatedLocksBack(int16_t table) {
+  bool isAsItWas = true;
+  for (TableState* one : ListRecordsLedFrom(table)) {
+    if (!one->isReleased || one->record < 0) continue;
+    const int16_t ledFrom = one->ledFrom;
+    const bool wasInUse = one->lockedByOther;
+    const LentRecord found = TakeShownLockBack(one->table);
+    one->ledFrom = ledFrom;
+    one->lockedByOther = one->isReleased = found == LentRecord::kInUse;  // it may be free next time
+    isAsItWas &= found == LentRecord::kAsItWas || (found == LentRecord::kInUse && wasInUse);
+  }
+  return isAsItWas;
 }
 
 KeptRecords::KeptRecords()

@@ -31,6 +31,12 @@ constexpr int16_t kMaxDepth = 5;
 
 PerRequest<TableSet> gSelectedForRecords;
 
+// Those that relations bring may be others' as soon as nobody works on them any more.
+int32_t RecordLockedAlone(const TableState& state) {
+  const bool isAlone = state.ledFrom == 0 || state.wasLocked;
+  return state.isLoaded && !state.withoutLock && isAlone ? state.record : kNoRecord;
+}
+
 // One message is enough for all that a record relates to.
 void FollowToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
                     int16_t choiceSetting, LoadContext& context) {
@@ -39,6 +45,7 @@ void FollowToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t fi
   GetRecordFieldValue(definition, &buffer, field, value);
   TableState* state = StateOfTable(related.table);
   if (!state) return;
+  const int32_t lockedAlone = RecordLockedAlone(*state);
   if (context.keepsChanged) KeepChangedRecord(*state);  // who chooses loads others
   RelatedRecordChoice choice;
   if (!context.hasFailed && MayAccessRecords(related.table, RecordAccess::kLoad)) {
@@ -52,6 +59,7 @@ void FollowToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t fi
   if (state->isLoaded) {
     state->ledFrom =
         definition->number > 0 ? definition->number : FindOwningTable(definition)->number;
+    state->wasLocked = state->record == lockedAlone;
   }
   if (!choice.wasChosen) return;
   GetRecordFieldValue(GetTable(related.table), state->buffer.get(), related.field, value);
@@ -95,6 +103,7 @@ struct RelatedEntry {
   bool withoutLock = false;
   int32_t selectionCount = 0;
   int16_t ledFrom = 0;
+  bool wasLocked = false;
 };
 
 bool LeadsToTable(TableDefinition definition, int16_t table) {
@@ -136,6 +145,7 @@ void TakeEntry(const RelatedEntry& entry) {
   state.lockedByOther = entry.withoutLock && !state.isReadOnly;
   state.buffer = NewRecordStub(entry.record);
   state.ledFrom = entry.ledFrom;
+  state.wasLocked = entry.wasLocked;
 }
 
 bool AreEqual(const TypedValue& a, const TypedValue& b) {
@@ -284,6 +294,19 @@ std::optional<int32_t> FindRecordByValue(int16_t table, int16_t field, const Typ
   return {};
 }
 
+std::vector<TableState*> ListRecordsLedFrom(int16_t table) {
+  std::vector<TableState*> led;
+  TableSet known = gRecordHost.Current().readOnlyTables;
+  const auto add = [&](int16_t from) {
+    known.Add(from);
+    for (const auto& state : gRecordHost.Current().tables)
+      if (state->ledFrom == from && !known.Has(state->table)) led.push_back(state.get());
+  };
+  add(table);
+  for (size_t i = 0; i < led.size(); ++i) add(led[i]->table);
+  return led;
+}
+
 void UnloadRecordsLedFrom(int16_t table, LoadContext& context) {
   for (const auto& state : gRecordHost.Current().tables) {
     if (state->ledFrom != table || context.visited.Has(state->table)) continue;
@@ -345,7 +368,10 @@ bool TakeRelatedRecords(ByteReader& list, int16_t table, LoadContext& context) {
     entry.selectionCount = list.S32();
     const TableState* state = StateOfTable(entry.table);
     if (!state || entry.selectionCount < 0) list.Fail();
-    if (list.Ok() && entry.record >= 0) entry.ledFrom = TableBefore(entry, entries, table);
+    if (list.Ok() && entry.record >= 0) {
+      entry.ledFrom = TableBefore(entry, entries, table);
+      entry.wasLocked = RecordLockedAlone(*state) == entry.record;
+    }
     entries.push_back(entry);
   }
   if (!list.Ok()) return false;

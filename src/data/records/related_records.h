@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
@@ -25,6 +26,9 @@ struct LoadContext {
 };
 
 void LoadRecordWithRelations(int32_t record, int16_t table, LoadContext& context);
+// The current records to which relations have led from that of the table, one after the other; none
+// that a form is open for.
+std::vector<TableState*> ListRecordsLedFrom(int16_t table);
 // The table has no record any more: those go that relations have led to from there, and on.
 void UnloadRecordsLedFrom(int16_t table, LoadContext& context);
 

@@ -30,13 +30,15 @@ ReleasedRecords::ReleasedRecords() {
   for (const auto& state : gRecordHost.Current().tables) {
     if (!state->isReleased) continue;
     fTables.Add(state->table);
+    if (state->ledFrom != 0) fRelated.Add(state->table);
     state->withoutLock ? TakeCurrentLockBack(state->table) : LockAgain(*state);
   }
 }
 
 ReleasedRecords::~ReleasedRecords() {
   for (const auto& state : gRecordHost.Current().tables) {
-    if (!fTables.Has(state->table)) continue;
+    const bool isOther = fRelated.Has(state->table) && state->ledFrom == 0;  // loaded by a method
+    if (!fTables.Has(state->table) || isOther) continue;
     LendCurrentRecord(*state);
     state->isReleased = state->isLoaded;  // also when somebody has it, who may be done next time
   }

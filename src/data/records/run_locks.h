@@ -19,7 +19,7 @@ class ReleasedRecords {
   ReleasedRecords& operator=(const ReleasedRecords&) = delete;
 
  private:
-  TableSet fTables;
+  TableSet fTables, fRelated;
 };
 
 }  // namespace zv

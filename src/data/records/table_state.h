@@ -29,6 +29,7 @@ struct CurrentRecord {
   bool withoutLock = false;  // it can be read only, and nothing is to be released
   bool lockedByOther = false;
   bool isReleased = false;  // others may have it as long as nobody changes it here
+  bool wasLocked = false;   // before relations came, by those who had loaded it alone
   int16_t ledFrom = 0;      // relations have come from this table's record; 0: it was loaded alone
   uint32_t made = 0;        // tells new records apart, also once they are saved; 0: it was read
   int32_t changeCount = 0;  // raised whenever another record, or none, becomes the current one

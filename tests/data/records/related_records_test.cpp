@@ -117,6 +117,22 @@ TEST_F(RelatedRecordsTest, StayWhereNoRelationHasLedThere) {
   EXPECT_EQ(Country(), "Brazil");
 }
 
+TEST_F(RelatedRecordsTest, AreLeftToOthersUnlessTheyWereLockedBefore) {
+  for (const bool isLoaded : {false, true}) {
+    UnloadCurrentRecord(kCountries);
+    if (isLoaded) LoadRecord(0, kCountries);
+    LoadRecord(kAnn, kPeople, kAllRelations);
+    EXPECT_FALSE(IsFree(0));
+    ReleaseRelatedLocks(kPeople);
+    EXPECT_EQ(IsFree(0), !isLoaded);
+    EXPECT_EQ(Country(), "Brazil");
+  }
+  LoadRecord(kAnn, kPeople, kAllRelations);
+  SetAlpha(kCountries, 2, "Brasil");
+  ReleaseRelatedLocks(kPeople);
+  EXPECT_FALSE(IsFree(0)) << "it isn't saved yet";
+}
+
 TEST_F(RelatedRecordsTest, AreStoredWithTheRecordThatHasLedToThem) {
   LoadRecord(kAnn, kPeople, kAllRelations);
   SetAlpha(kCountries, 2, "Brasil");

@@ -27,6 +27,7 @@ void EntryRecord::TakeCurrentRecord(bool isNew) {
   if (fIsTaken) NoteEarlierChanges();
   const TableState& state = *StateOfTable(fEntry.tableNumber);
   NoteShown(state);
+  if (fIsTaken && !fEntry.modifyAllowed) ReleaseRelatedLocks(fEntry.tableNumber);
   if (isNew || fEntry.isSubrecordEntry) {
     fEntry.recordNumber = isNew ? kNewRecord : 0;
     return;
@@ -47,7 +48,9 @@ RecordIdentity EntryRecord::GetIdentity() const {
 }
 
 void EntryRecord::Lend() {
-  if (!fIsTaken || !fMayBeChanged || IsModified() || gRecordHost.Current().inTransaction) return;
+  if (!fIsTaken || IsModified() || gRecordHost.Current().inTransaction) return;
+  ReleaseRelatedLocks(fEntry.tableNumber);
+  if (!fMayBeChanged) return;
   ReleaseCurrentLock(fEntry.tableNumber);
   fIsLent = StateOfTable(fEntry.tableNumber)->withoutLock;
 }
@@ -56,7 +59,8 @@ LentRecord EntryRecord::TakeBack() {
   if (!std::exchange(fIsLent, false)) return LentRecord::kAsItWas;
   const LentRecord found = TakeShownLockBack(fEntry.tableNumber);
   fIsLent = found == LentRecord::kInUse;  // it may be free the next time
-  return found;
+  if (found != LentRecord::kAsItWas) return found;
+  return TakeRelatedLocksBack(fEntry.tableNumber) ? found : LentRecord::kChanged;
 }
 
 void EntryRecord::MarkTable() {

@@ -100,8 +100,9 @@ void VFormListContext::HighlightRow(int32_t row, RowClick how, bool runEvents) {
   ExecuteEvent(kEventClick);
   // Its methods have had the record. Others may change it until it is entered or opened.
   VDBTableContext* records = GetTableContext();
-  if (highlightMode == HighlightMode::kOne && records && !records->GetOwner().owner)
-    LendCurrentRecord(*StateOfTable(records->OwnerTable()));
+  if (highlightMode != HighlightMode::kOne || !records || records->GetOwner().owner) return;
+  LendCurrentRecord(*StateOfTable(records->OwnerTable()));
+  ReleaseRelatedLocks(records->OwnerTable());
 }
 
 void VFormListContext::HighlightInSet(VUserSet& set, int32_t row, RowClick how, bool& changed) {
@@ -144,7 +145,9 @@ void VFormListContext::LoadHighlighted() {
   const bool mayGo = !GetOwner() && state.record >= 0 && !state.isModified;
   if (mayGo && state.record != RecordAt(fHighlightedRow)) records->UnloadRecord(true);
   if (records->GetRecordBuffer()) return;
-  if (LoadRowForMethods(fHighlightedRow)) ReleaseCurrentLock(records->OwnerTable());
+  if (!LoadRowForMethods(fHighlightedRow)) return;
+  ReleaseCurrentLock(records->OwnerTable());
+  ReleaseRelatedLocks(records->OwnerTable());
 }
 
 bool VFormListContext::LoadRowForMethods(int32_t row) {

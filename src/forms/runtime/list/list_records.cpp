@@ -88,6 +88,7 @@ void DropChildRecord(saisierec& entry, saisierec& child) {
   if (child.endReason != kDeleteRecordAction) UnloadCurrentRecord(child.tableNumber);
   CancelTransactionOfChild(entry);
   child.record.DropRelatedChanges();
+  ReleaseRelatedLocks(child.tableNumber);
   if (child.recordNumber == kNewRecord) GiveNumberBack(child.tableNumber);
 }
 
@@ -304,6 +305,7 @@ bool RecordEntryFinishChildRecord(saisierec& entry) {
     if (TransactionOf(entry) == OwnTransaction::kEnds)
       std::ignore = child.record.KeepStoredBefore();
     UnloadCurrentRecord(child.tableNumber);
+    ReleaseRelatedLocks(child.tableNumber);
   }
   return true;
 }

@@ -152,6 +152,7 @@ bool VFormListContext::EndRowEntry(bool save) {
   GetTableContext()->UnloadRecord(true);
   // Those of a subform's row go with it, and its form has its own ones back.
   if (!save && !GetOwner()) fEarlierChanges.BringBackRelated(GetTableContext()->OwnerTable());
+  if (!GetTableContext()->GetOwner().owner) ReleaseRelatedLocks(GetTableContext()->OwnerTable());
   fFormsOwn.reset();
   AttachRowObjects(false);
   InvalidateRow(fEnteredRow);
