@@ -7,9 +7,10 @@
 
 #include "data/records/current_record.h"
 #include "data/records/data_host.h"
+#include "data/records/field_conversion.h"
+#include "data/records/form_settings.h"
 #include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
-#include "data/records/related_records.h"
 #include "data/structure/tables.h"
 
 namespace zv {

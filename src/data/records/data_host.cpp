@@ -1,5 +1,6 @@
 #include "data/records/data_host.h"
 
+#include "data/records/field_conversion.h"
 #include "data/records/field_index.h"
 #include "data/records/record_errors.h"
 #include "data/records/related_records.h"

@@ -10,6 +10,7 @@
 #include "data/records/current_record.h"
 #include "data/records/drawn_records.h"
 #include "data/records/entered_record.h"
+#include "data/records/field_conversion.h"
 #include "data/records/kept_records.h"
 #include "data/records/record_buffer.h"
 #include "data/records/record_errors.h"

@@ -2,8 +2,11 @@
 
 #include "data/records/record_buffer.h"
 #include "platform/base/numbers.h"
+#include "toolbox/core/calendar.h"
 #include "toolbox/core/int64.h"
 #include "toolbox/core/number_format.h"
+#include "toolbox/core/real_math.h"
+#include "toolbox/core/text_compare.h"
 #include "toolbox/core/value_text.h"
 
 namespace zv {
@@ -86,6 +89,21 @@ int32_t TimeOf(const TypedValue& value) {
   return seconds;
 }
 
+bool AreEqual(const TypedValue& a, const TypedValue& b) {
+  if (a.type != b.type) return false;
+  switch (a.type) {
+    case kZvAlpha: return AreTextsEqual(PView(a.alpha), PView(b.alpha));
+    case kZvReal: return RealsNearlyEqual(a.real, b.real);
+    case kZvDate: return EqualDates(a.date, b.date);
+    case kZvBoolean: return a.boolean == b.boolean;
+    case kZvInteger: return a.integer == b.integer;
+    case kZvLongint:
+    case kZvTime: return a.longint == b.longint;
+    case kZvInteger64: return a.integer64 == b.integer64;
+    default: return false;
+  }
+}
+
 }  // namespace
 
 void MakeEmptyFieldValue(uint8_t fieldType, TypedValue& value) {
@@ -126,6 +144,27 @@ void ConvertFieldValue(const TypedValue& stored, uint8_t fieldType, TypedValue& 
     case kInteger64Field: value.integer64 = Integer64Of(stored); break;
     default: break;
   }
+}
+
+std::optional<TypedValue> ValueForField(const TypedValue& value, uint8_t fieldType) {
+  if (value.type == GetValueTypeOfField(fieldType)) return value;
+  TypedValue converted, back;
+  ConvertFieldValue(value, fieldType, converted);
+  ConvertFieldValue(converted, value.type, back);
+  return AreEqual(value, back) ? std::optional(converted) : std::nullopt;
+}
+
+bool HaveSameValue(const TypedValue& a, const TypedValue& b) {
+  const uint8_t fieldType = b.type;  // fields count the types that are compared here like values
+  const std::optional<TypedValue> same = ValueForField(a, fieldType);
+  return same && AreEqual(*same, b);
+}
+
+bool SetRelatedValue(TableDefinition definition, RecordBuffer& buffer, int16_t field,
+                     const TypedValue& value) {
+  const auto own = ValueForField(value, definition.Field(field).type);
+  if (own) SetRecordFieldValue(definition, buffer, field, *own);
+  return own.has_value();
 }
 
 }  // namespace zv

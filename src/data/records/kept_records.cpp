@@ -11,6 +11,7 @@
 #include "data/records/current_record.h"
 #include "data/records/drawn_records.h"
 #include "data/records/entered_record.h"
+#include "data/records/field_conversion.h"
 #include "data/records/form_settings.h"
 #include "data/records/lost_locks.h"
 #include "data/records/named_selections.h"

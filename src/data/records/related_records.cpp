@@ -18,10 +18,7 @@
 #include "net/link/kept_ok.h"
 #include "net/link/process_status.h"
 #include "net/link/query_lines.h"
-#include "toolbox/core/calendar.h"
-#include "toolbox/core/real_math.h"
 #include "toolbox/core/run_state.h"
-#include "toolbox/core/text_compare.h"
 #include "toolbox/core/text_keys.h"
 
 namespace zv {
@@ -148,21 +145,6 @@ void TakeEntry(const RelatedEntry& entry) {
   state.wasLocked = entry.wasLocked;
 }
 
-bool AreEqual(const TypedValue& a, const TypedValue& b) {
-  if (a.type != b.type) return false;
-  switch (a.type) {
-    case kZvAlpha: return AreTextsEqual(PView(a.alpha), PView(b.alpha));
-    case kZvReal: return RealsNearlyEqual(a.real, b.real);
-    case kZvDate: return EqualDates(a.date, b.date);
-    case kZvBoolean: return a.boolean == b.boolean;
-    case kZvInteger: return a.integer == b.integer;
-    case kZvLongint:
-    case kZvTime: return a.longint == b.longint;
-    case kZvInteger64: return a.integer64 == b.integer64;
-    default: return false;
-  }
-}
-
 // What the field can't have is compared as it is.
 QueryCriterion CriterionOfValue(int16_t table, const RelationSource& source,
                                 const TypedValue& value, Wildcards wildcards) {
@@ -176,26 +158,6 @@ QueryCriterion CriterionOfValue(int16_t table, const RelationSource& source,
 }
 
 }  // namespace
-
-std::optional<TypedValue> ValueForField(const TypedValue& value, uint8_t fieldType) {
-  if (value.type == GetValueTypeOfField(fieldType)) return value;
-  TypedValue converted, back;
-  ConvertFieldValue(value, fieldType, converted);
-  ConvertFieldValue(converted, value.type, back);
-  return AreEqual(value, back) ? std::optional(converted) : std::nullopt;
-}
-
-bool HaveSameValue(const TypedValue& a, const TypedValue& b) {
-  const std::optional<TypedValue> same = ValueForField(a, b.type);
-  return same && AreEqual(*same, b);
-}
-
-bool SetRelatedValue(TableDefinition definition, RecordBuffer& buffer, int16_t field,
-                     const TypedValue& value) {
-  const auto own = ValueForField(value, definition.Field(field).type);
-  if (own) SetRecordFieldValue(definition, buffer, field, *own);
-  return own.has_value();
-}
 
 bool LeadsToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
                    const CurrentRecord& related) {

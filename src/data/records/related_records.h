@@ -38,15 +38,6 @@ void KeepChangedRecord(TableState& state);
 // The form has come back to it. False: it is none of those.
 bool TakeBackChangedRecord(TableState& state, int32_t record);
 
-// Of the types that a relation can have. Texts and all larger ones never do.
-bool HaveSameValue(const TypedValue& a, const TypedValue& b);
-// Related fields may be numbers of different types. Answers the value as a field of this type has
-// it; nothing: it can't.
-std::optional<TypedValue> ValueForField(const TypedValue& value, uint8_t fieldType);
-// Gives it to the field. False: the field can't have it, and stays as it is.
-[[nodiscard]] bool SetRelatedValue(TableDefinition definition, RecordBuffer& buffer, int16_t field,
-                                   const TypedValue& value);
-
 // Whether an automatic relation of the field leads to this record, one of the related table.
 bool LeadsToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
                    const CurrentRecord& related);

@@ -4,12 +4,12 @@
 #include <tuple>
 
 #include "data/records/current_record.h"
+#include "data/records/field_conversion.h"
 #include "data/records/field_path_block.h"
 #include "data/records/form_settings.h"
 #include "data/records/query_run.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
-#include "data/records/related_records.h"
 #include "data/records/selection.h"
 #include "data/records/selection_moves.h"
 #include "data/structure/tables.h"

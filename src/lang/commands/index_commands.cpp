@@ -5,9 +5,9 @@
 #include <tuple>
 
 #include "data/records/current_record.h"
+#include "data/records/field_conversion.h"
 #include "data/records/field_index.h"
 #include "data/records/record_errors.h"
-#include "data/records/related_records.h"
 #include "data/records/relations.h"
 #include "data/structure/tables.h"
 #include "lang/commands/table_args.h"

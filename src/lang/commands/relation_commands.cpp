@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "data/records/data_host.h"
+#include "data/records/field_conversion.h"
 #include "data/records/formula_records.h"
 #include "data/records/lists_behind.h"
 #include "data/records/record_errors.h"

@@ -2,6 +2,7 @@
 // mean themselves, whichever way methods take to records.
 #include <fstream>
 
+#include "data/records/field_conversion.h"
 #include "data/records/field_index.h"
 #include "data/records/related_records.h"
 #include "data/records/relations.h"

@@ -8,6 +8,7 @@
 #include "data/records/data_host.h"
 #include "data/records/drawn_records.h"
 #include "data/records/entered_record.h"
+#include "data/records/field_conversion.h"
 #include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"

@@ -1,6 +1,6 @@
 #include "forms/runtime/entry/original_values.h"
 
-#include "data/records/related_records.h"
+#include "data/records/field_conversion.h"
 #include "toolbox/core/memory.h"
 
 namespace zv {
