@@ -25,6 +25,7 @@ namespace zv {
 namespace {
 
 constexpr int16_t kMaxDepth = 5;
+constexpr int32_t kMostAlike = 100;  // texts that differ in case or accents alone
 
 PerRequest<TableSet> gSelectedForRecords;
 
@@ -157,6 +158,21 @@ QueryCriterion CriterionOfValue(int16_t table, const RelationSource& source,
   return criterion;
 }
 
+// Where several differ in case or accents alone, that which has just this text.
+int32_t RecordMeantBy(const TypedValue& value, int16_t table, int16_t field,
+                      const std::vector<int32_t>& found) {
+  const TableDefinition definition = GetTable(table);
+  const auto isMeant = [&](int32_t record) {
+    const std::unique_ptr<RecordBuffer> copy = LoadRecordCopy(record, table);
+    TypedValue key;
+    GetRecordFieldValue(definition, copy.get(), field, key);
+    return key.type == value.type && PView(key.alpha) == PView(value.alpha);
+  };
+  const auto meant = found.size() > 1 ? std::ranges::find_if(found, isMeant) : found.end();
+  if (meant != found.end()) return *meant;
+  return found.empty() ? kNoRecord : found.front();
+}
+
 }  // namespace
 
 bool LeadsToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
@@ -240,8 +256,9 @@ std::optional<int32_t> FindRecordByValue(int16_t table, int16_t field, const Typ
   const QueryDestination before = gRecordHost.Current().queryDestination;
   KeptOK ok;
   const std::string name = NewSelectionName();
+  const int32_t limit = value.type == kZvAlpha ? kMostAlike : 1;
   if (!SetQueryDestination(
-          {.kind = QueryDestination::kNamedSelection, .name = PView(name), .limit = 1}))
+          {.kind = QueryDestination::kNamedSelection, .name = PView(name), .limit = limit}))
     return {};
   const bool isDone = RunQueryLines(table, {&criterion, 1}, QueryRange::kWholeTable).has_value();
   if (!SetQueryDestination(before) || !isDone) return {};
@@ -249,8 +266,9 @@ std::optional<int32_t> FindRecordByValue(int16_t table, int16_t field, const Typ
   const int16_t error = GetLastRequestError();
   std::ignore = ClearNamedSelection(name);  // nobody else knows it
   if (found) {
+    const int32_t meant = RecordMeantBy(value, table, field, *found);
     ok.BringBack();
-    return found->empty() ? kNoRecord : found->front();
+    return meant;
   }
   FailRecord(kSelectionNotMade, error, table);
   return {};

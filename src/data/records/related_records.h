@@ -68,8 +68,9 @@ bool IsMovedFrom(int16_t table, int16_t fromTable);
                                                           const RelationSource& source,
                                                           const TypedValue& value,
                                                           Wildcards wildcards = Wildcards::kNone);
-// The first record of the table whose field has the value; kNoRecord: there is none. It needs no
-// index, and what is selected stays. Nothing: the search failed, which has been reported.
+// The first record of the table whose field has the value, best in the same letters; kNoRecord:
+// there is none. It needs no index, and what is selected stays. Nothing: the search failed, which
+// has been reported.
 [[nodiscard]] std::optional<int32_t> FindRecordByValue(int16_t table, int16_t field,
                                                        const TypedValue& value);
 

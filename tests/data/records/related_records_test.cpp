@@ -52,7 +52,7 @@ class RelatedRecordsTest : public RecordsTest {
     };
     write("firms.csv", "ID,Name,Country,Owner\n1,Rio,1,1\n2,Avila,2,2\n3,Nowhere,0,0\n");
     write("people.csv", "ID,Name,Firm,Home\n1,Ann,1,0\n2,Bob,1,2\n3,Zed,0,0\n");
-    write("countries.csv", "ID,Name\n1,Brazil\n2,Spain\n");
+    write("countries.csv", "ID,Name\n1,Brazil\n2,Spain\n3,BRAZIL\n");
     return R"(
 database "Test"
 table 1 "Firms"
@@ -155,6 +155,12 @@ TEST_F(RelatedRecordsTest, ComeBackWhenTheChangeIsGivenUp) {
     LoadRecord(kZed, kPeople, kAllRelations);
     EXPECT_EQ(Country(), "none");
   }
+}
+
+// Its field has no index.
+TEST_F(RelatedRecordsTest, AreFoundByTheirOwnLetters) {
+  for (const auto& [name, record] : {std::pair("Brazil", 0), {"BRAZIL", 2}, {"brazil", 0}})
+    EXPECT_EQ(FindRecordByValue(kCountries, 2, Alpha(name)), record) << name;
 }
 
 }  // namespace
