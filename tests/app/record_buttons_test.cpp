@@ -1195,6 +1195,22 @@ default bDone "Done" at 90,100 70x20 action=accept
   )");
   EXPECT_TRUE(Has(another, "(15, 99"));
   EXPECT_TRUE(Has(another, R"((1, "Brazil"))"));
+  const std::string changed = enter(R"(Query([Countries];[Countries]ID;=;2)
+[Countries]Name:="Espana"
+Add record([People])
+Save record([Countries])
+)",
+                                    R"(
+    wait obj "There"
+    click obj "ID"
+    type "8"
+    click obj "There"
+    type "7"
+    click obj "bDone"
+    gone obj "There"
+  )");
+  EXPECT_TRUE(Has(changed, "(87, 0"));
+  EXPECT_TRUE(Has(changed, R"((2, "Espana"))"));
 }
 
 // The row leads to its country, and the firm around it to another one.

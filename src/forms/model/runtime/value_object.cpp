@@ -37,7 +37,8 @@ bool IsRelatedTo(TableDefinition table, TableDefinition from) {
 // before, and others relate to it.
 bool IsLeftOver(const TableState& related, TableDefinition form) {
   const TableState* state = form ? StateOfTable(form->number) : nullptr;
-  return state && state->record == kNewRecord && related.record >= 0 && !related.isModified &&
+  const bool isInHand = related.isModified && related.ledFrom != 0;  // maybe its key is typed now
+  return state && state->record == kNewRecord && related.record >= 0 && !isInHand &&
          IsRelatedTo(GetTable(related.table), form) &&
          !IsReachedFromForms(form->number, related.table);
 }
