@@ -48,6 +48,7 @@ bool VFormGridView::IsEditable(int32_t column) const {
 void VFormGridView::BeginEdit(int32_t column, int32_t row) {
   if (fEditCell.column > 0 || !IsEditable(column) || row < 1 || row > Rows().Count()) return;
   fEditCell = {column, row};
+  NoteOpenRow();
   if (HasEditor(KindOf(column))) OpenEditor(column, row);
   GetCellArea().Refresh(Redraw::kLater);
   if (EntryHost* host = fGrid.GetEntryHost()) host->FocusChanged();
@@ -112,12 +113,14 @@ void VFormGridView::ShowValue(int32_t column, int32_t row, bool selectAll) {
 }
 
 bool VFormGridView::EndEdit(bool commit) {
+  if (commit) CatchUp();
   const VFormGrid::Cell cell = fEditCell;
   if (cell.column == 0) return false;
   const ObjectGuard guard(&fGrid);
   const bool isStored = commit && StoreTypedText(cell.column, cell.row) == Typed::kStored;
   if (!guard) return false;
   fEditCell = {};
+  fOpenRow = {};
   fTextDrop.reset();
   SetCell(cell.column, cell.row, nullptr);
   GetCellArea().Refresh(Redraw::kLater);
@@ -132,6 +135,7 @@ void VFormGridView::BeginEditWithEvent(int32_t column, int32_t row) {
 }
 
 void VFormGridView::EndEditWithEvent(bool commit, ClosedRow row) {
+  CatchUp();
   const auto [column, closed] = fEditCell;
   if (column == 0) return;
   const ObjectGuard guard(&fGrid);
@@ -146,6 +150,7 @@ void VFormGridView::EndEditWithEvent(bool commit, ClosedRow row) {
 
 // What is refused stays to be corrected, as in a field.
 bool VFormGridView::CommitEdit() {
+  CatchUp();
   const VFormGrid::Cell cell = fEditCell;
   if (cell.column == 0) return true;
   const ObjectGuard guard(&fGrid);
@@ -163,6 +168,67 @@ bool VFormGridView::LeaveCell(ClosedRow row) {
   if (!CommitEdit()) return false;
   if (guard) EndEditWithEvent(true, row);
   return static_cast<bool>(guard);
+}
+
+// --- The row of the open cell ---
+
+void VFormGridView::CatchUp() {
+  if (fEditCell.column > 0) fGrid.RefreshValue(false);
+}
+
+void VFormGridView::NoteOpenRow() {
+  if (fEditCell.column == 0) return;
+  std::vector<uint32_t> stamps;
+  for (int32_t column = 1; column <= fGrid.CountColumns(); ++column)
+    stamps.push_back(Rows().GetStamp(column));
+  if (stamps == fOpenRow.stamps && fOpenRow.row == fEditCell.row) return;
+  fOpenRow = {.row = fEditCell.row, .stamps = std::move(stamps)};
+  const TypedValue* open = Rows().Column(fEditCell.column);
+  for (int32_t column = 1; column <= fGrid.CountColumns(); ++column) {
+    OwnedValue& value = fOpenRow.values.emplace_back();
+    const TypedValue* array = Rows().Column(column);
+    if (array && array != open && array->type != kZvPictureArray)
+      DuplicateValue(CellValue(*fGrid.Column(column), *array, fEditCell.row), value);
+  }
+  int32_t same = 0;
+  for (int32_t row = 1; row <= Rows().Count() && same < 2; ++row) same += IsLikeOpenRow(row);
+  fOpenRow.isUnique = same == 1;
+}
+
+bool VFormGridView::IsLikeOpenRow(int32_t row) const {
+  for (int32_t column = 1; column <= std::ssize(fOpenRow.values); ++column) {
+    const TypedValue& value = fOpenRow.values[column - 1];
+    if (value.type == kZvUndefined) continue;
+    const TypedValue* array = Rows().Column(column);
+    if (!array || !IsSame(CellValue(*fGrid.Column(column), *array, row), value)) return false;
+  }
+  return true;
+}
+
+// Rows move in all their columns at once: while one of these is as it was, only values have
+// changed.
+int32_t VFormGridView::FindOpenRow() const {
+  for (int32_t column = 1; column <= std::ssize(fOpenRow.values); ++column) {
+    const bool tells = fOpenRow.values[column - 1].type != kZvUndefined;
+    if (tells && Rows().GetStamp(column) == fOpenRow.stamps[column - 1]) return fEditCell.row;
+  }
+  if (fEditCell.column == 0 || IsLikeOpenRow(fEditCell.row)) return fEditCell.row;
+  int32_t found = 0;
+  for (int32_t row = 1; row <= Rows().Count() && fOpenRow.isUnique; ++row) {
+    if (!IsLikeOpenRow(row)) continue;
+    if (found > 0) return 0;
+    found = row;
+  }
+  return found;
+}
+
+void VFormGridView::MoveOpenCell(int32_t row) {
+  fEditCell.row = row;
+  if (row > GetRowCount()) SetRowCount(Rows().Count());
+  if (fEditor.get()) SetCell(fEditCell.column, row, fEditor.get());
+  fGrid.currentCell = fEditCell;
+  Rows().SetCurrentRow(row);
+  NoteOpenRow();
 }
 
 // --- Values ---
@@ -335,6 +401,7 @@ void VFormGridView::ChooseNext(int32_t step) {
 // --- From cell to cell ---
 
 void VFormGridView::GoToCell(int32_t column, int32_t row) {
+  CatchUp();
   const ObjectGuard guard(&fGrid);
   const bool isThere = fEditCell.column == column && fEditCell.row == row;
   if (!isThere) EndEdit(true);

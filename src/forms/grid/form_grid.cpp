@@ -78,8 +78,12 @@ int32_t VFormGrid::Report(int32_t event, int32_t column) {
       context.subObject = about->objectMethod;
     }
   }
+  GridView().CatchUp();
   PushScriptContext(std::move(context));
-  return RunScriptEvent(0);
+  const ObjectGuard guard(this);
+  const int32_t result = RunScriptEvent(0);
+  if (guard) GridView().NoteOpenRow();
+  return result;
 }
 
 // --- Columns and rows ---

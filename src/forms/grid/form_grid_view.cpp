@@ -7,6 +7,7 @@
 #include "forms/grid/cell_drawing.h"
 #include "forms/grid/grid_elements.h"
 #include "platform/draw/draw_port.h"
+#include "platform/ui/sound.h"
 #include "shell/design_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/look_handler.h"
@@ -34,6 +35,7 @@ VFormGridView::VFormGridView(VFormGrid& grid) : VCellView(nullptr), fGrid(grid) 
 
 void VFormGridView::LoadSettings() {
   const ListBoxSettings& settings = fGrid.Settings();
+  NoteOpenRow();
   SuspendRedraw();
   const int32_t missing = fGrid.CountColumns() - GetColumnCount();
   if (missing > 0) InsertColumns(GetColumnCount() + 1, missing);
@@ -70,13 +72,18 @@ CellKind VFormGridView::KindOf(int32_t column) const {
 }
 
 void VFormGridView::FollowRows() {
-  if (fEditCell.row > Rows().Count()) {
+  constexpr int16_t kRefusalBeep = 8;
+  const int32_t row = FindOpenRow();
+  if (fEditCell.column > 0 && (row == 0 || row > Rows().Count())) {
+    if (GetEditor() && GetEditor()->IsModified()) SysBeep(kRefusalBeep);
     const ObjectGuard guard(&fGrid);
     EndEdit(false);
     if (!guard) return;
-  } else if (fEditCell.column > 0 && Rows().HasChanged(fEditCell.column) && GetEditor()) {
-    ShowValue(fEditCell.column, fEditCell.row, false);
+  } else if (row != fEditCell.row) {
+    MoveOpenCell(row);
   }
+  if (fEditCell.column > 0 && Rows().HasChanged(fEditCell.column) && GetEditor())
+    ShowValue(fEditCell.column, fEditCell.row, false);
   if (GetRowCount() != Rows().Count()) SetRowCount(Rows().Count());
 }
 

@@ -23,6 +23,8 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   void LoadSettings();  // all but fonts and colours, which are read while it draws
   void StyleChanged();  // those of an open cell
   void FollowRows();
+  void CatchUp();      // before anything is done with an open cell: methods may have moved its row
+  void NoteOpenRow();  // after its own methods, which may change it
 
   // --- The open cell (cell_editing.cpp) ---
   //
@@ -85,6 +87,9 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   // Editing
   void OpenEditor(int32_t column, int32_t row);
   void ShowValue(int32_t column, int32_t row, bool selectAll);
+  bool IsLikeOpenRow(int32_t row) const;
+  int32_t FindOpenRow() const;  // 0: it is gone, or nothing tells where it is
+  void MoveOpenCell(int32_t row);
   enum class Typed : uint8_t { kNothingNew, kStored, kRefused };
   Typed StoreTypedText(int32_t column, int32_t row);
   // False: the array has no room for the text, and the user has been told.
@@ -117,7 +122,15 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   VFormGrid& fGrid;
   VFormGrid::Cell fEditCell;
   FrameRef fEditor;
-  VText fShownValue;                  // of the open cell, before anything was typed
+  VText fShownValue;  // of the open cell, before anything was typed
+  // The row of the open cell, to find it again where methods have moved it.
+  struct OpenRow {
+    int32_t row = 0;
+    std::vector<OwnedValue> values;  // by column; undefined: says nothing about the row
+    std::vector<uint32_t> stamps;
+    bool isUnique = false;  // no other row had these
+  };
+  OpenRow fOpenRow;
   std::optional<TextDrop> fTextDrop;  // into the open cell
   int32_t fCursorRow = 0;             // that the keys move; 0: none
   int32_t fRangeStart = 0;            // of a range that the shift key extends; 0: none

@@ -152,6 +152,13 @@ const TypedValue* GridRows::Column(int32_t column) const {
   return array ? array->Array() : nullptr;
 }
 
+uint32_t GridRows::GetStamp(int32_t column) const {
+  if (column < 1 || column > static_cast<int32_t>(fColumns.size())) return 0;
+  const BoundArray* array = ArrayOf(fColumns[column - 1]);
+  const VariableEntry* entry = array ? array->Find() : nullptr;
+  return entry ? entry->changeStamp : 0;
+}
+
 bool GridRows::HasChanged(int32_t column) const {
   if (column < 1 || column > static_cast<int32_t>(fColumns.size())) return false;
   const int32_t place = fColumns[column - 1];

@@ -36,6 +36,7 @@ class GridRows {
   bool IsFilledAnew(int32_t column) const;         // by methods, with others of the same rows
   int32_t Count() const { return fCount; }         // of the shortest column
   const TypedValue* Column(int32_t column) const;  // null: no array. Good until foreign code runs
+  uint32_t GetStamp(int32_t column) const;         // another one: its array has changed
 
   // Before the row; behind the last one: at the end. Nothing happens for rows that don't exist, and
   // when there is no memory for all arrays.

@@ -252,6 +252,58 @@ TEST_F(GridTest, KeepsWhatIsTypedWhileOtherRowsChange) {
   EXPECT_EQ(EditText("list"), "Bench");
 }
 
+// As timers and other processes do that follow the records of colleagues.
+TEST_F(GridTest, StoresWhatWasTypedInItsRowWhereverMethodsMoveThat) {
+  struct Change {
+    const char* what;
+    std::string_view names;   // afterwards, a letter for each
+    std::string_view stored;  // the row that has the typed price
+  };
+  const Change changes[] = {
+      {"one comes above it", "NLCDSB", "D"},     {"one goes above it", "CDSB", "D"},
+      {"it becomes the last one", "BCLSD", "D"}, {"it goes", "LCSB", ""},
+      {"nobody knows which it is", "DLCSD", ""},
+  };
+  const auto fill = [](std::string_view letters) {
+    OwnedValue names, prices;
+    InitTextArrayValue(names);
+    MakeEmptyArray(prices, kZvRealArray);
+    ResizeArrayValue(prices, static_cast<int32_t>(letters.size()));
+    for (const char& letter : letters) AppendTextArrayElement(names, std::string_view(&letter, 1));
+    FormTest::Set("names", std::move(names));
+    FormTest::Set("prices", std::move(prices));
+  };
+  Settings().columns.pop_back();
+  Show();
+  Focus("list");
+  for (const Change& change : changes) {
+    for (const bool isDrawn : {true, false}) {
+      SCOPED_TRACE(std::string(change.what) + (isDrawn ? ", drawn" : ""));
+      fill("LCDSB");
+      context->RefreshObjects();
+      Grid().GoToElement(3, Part("prices").get());
+      Key("list", "7");
+      fill(change.names);
+      if (isDrawn) context->RefreshObjects();
+      Key("list", "return");
+      std::string stored;
+      for (int32_t row = 1; row <= GetArraySize(Variable("prices")); ++row)
+        if (GetArrayElementAsReal(Variable("prices"), row) == 7)
+          stored += ArrayElementText(Variable("names"), row);
+      EXPECT_EQ(stored, change.stored);
+    }
+  }
+}
+
+TEST_F(GridTest, StoresWhatWasTypedInTheRowThatItsMethodsChange) {
+  WriteCode(2001, "names{3}:=names{3}+\"x\"\nstock{3}:=(stock{3}=False)");
+  Show();
+  Focus("list");
+  Grid().GoToElement(3, Part("prices").get());
+  for (const char* key : {"7", "5", "return"}) Key("list", key);
+  EXPECT_EQ(GetArrayElementAsReal(Variable("prices"), 3), 75);
+}
+
 TEST_F(GridTest, SelectedTextIsDraggedInsideItsCell) {
   InstallDataDrags();
   Show();
