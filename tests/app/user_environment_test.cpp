@@ -8,6 +8,7 @@
 #include <regex>
 
 #include "tests/app/client_process.h"
+#include "tests/app/open_form.h"
 #include "tests/app/sample_server.h"
 
 namespace zv {
@@ -417,6 +418,46 @@ TEST(UserEnvironment, EntersRowsInPlace) {
     wait "Companies: 121 of 121"
     key cmd+q
   )");
+  server.Stop();
+  EXPECT_TRUE(Has(server.Dump(), R"((500, "Typed in its row")"));
+}
+
+// The list follows the designer when the row is left.
+TEST(UserEnvironment, ARowIsEnteredToItsEndWhenADesignerSavesTheList) {
+  const std::string sample = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/forms/companies-list.form")
+      << "form \"List\"\nmarkers header 0 detail 24 break 24 footer 64\n"
+         "field ID at 6,2 40x20\nfield Name at 56,2 200x20\n"
+         "button bOld \"Old\" at 6,30 80x20\n";
+  ServerProcess server(sample);
+  const std::string user = R"(
+    wait "Companies: 120 of 120"
+    menu "Records" "New Record in List"
+    type "500"
+    key tab
+    type "Typed in"
+    restless
+    pause
+    idle 60
+    type " its row"
+    png typed_on.png
+    menu "Records" "Show All"
+    gone obj "bOld"
+    png followed.png
+    key cmd+q
+  )";
+  ExpectCleanRun(RunClientWithPause(server, user, [&](pid_t) {
+    std::string steps = OpenForm("List");  // there is one row more now
+    steps.replace(steps.find("120 of 120"), 10, "121 of 121");
+    ExpectCleanRun(server, steps + R"(
+      click obj "bOld"
+      key delete
+      png deleted_button.png
+      key cmd+s
+      idle 10
+      key cmd+q
+    )");
+  }));
   server.Stop();
   EXPECT_TRUE(Has(server.Dump(), R"((500, "Typed in its row")"));
 }

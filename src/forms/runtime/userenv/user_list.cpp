@@ -263,6 +263,7 @@ void UserListTakeUsualForms(int16_t table) {
   if (UserListState* state = gState.Of(kApplicationProcessNumber)) state->followedForms.Add(table);
 }
 
+// The list waits for a record that is open, or a row that is being typed.
 void UserListCheckChanges() {
   if (IsListBusy() || !StateOfTable(GetUserTable())) return;
   FollowStructure();
@@ -270,7 +271,9 @@ void UserListCheckChanges() {
       table != GetUserTable())
     UserListSwitchTable(table);
   ChooseUsualForms();
-  if (!GetUserEntry() && VersionOf(FormsOfUserTable().outputForm) != gState->shownForm)
+  const bool isEntering =
+      GetUserEntry() || (GetUserList() && GetUserList()->GetEnteredRow() != kNoRow);
+  if (!isEntering && VersionOf(FormsOfUserTable().outputForm) != gState->shownForm)
     UserListOpen(FormsOfUserTable().outputForm);
 }
 
