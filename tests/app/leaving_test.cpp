@@ -196,6 +196,40 @@ TEST_F(LeavingTest, AFormMayAskWhileItsRecordIsSavedOnTheWayOut) {
   EXPECT_EQ(dump.find("went on"), std::string::npos);
 }
 
+// It can't ask about its record itself.
+TEST_F(LeavingTest, NothingTypedGoesWithoutAQuestionWhileItsMethodWorks) {
+  const std::string entry = std::string(kEntry) +
+                            "button bWork \"Work\" at 10,100 70x20\n"
+                            "method bWork <<\n"
+                            "Set window title(\"At work\")\n"
+                            "While (True)\n"
+                            "Delay process(Current process;60)\n"
+                            "End while\n"
+                            ">>\n";
+  const ServerProcess server(Database(
+      {{"Startup", "$p:=New process(\"Main\";0;\"Main\")\n"}, {"Main", kOpenFirst}}, entry));
+  ExpectCleanRun(server, R"steps(
+    restless
+    wait obj "Amount"
+    click obj "Name"
+    key cmd+a
+    type "Typed"
+    click obj "bWork"
+    wait "At work"
+    click "Things" 60 280
+    key cmd+q
+    wait obj "mess0"
+    png asks.png
+    key escape
+    gone obj "mess0"
+    png goes_on.png
+    click "Things" 60 280
+    key cmd+q
+    wait obj "mess0"
+    click obj "bOK"
+  )steps");
+}
+
 std::string EntryWithNotes() {
   return std::string(kEntry) +
          "subform Notes at 10,60 200x100 subtable=Notes list=\"List\" detail=\"Note\"\n";

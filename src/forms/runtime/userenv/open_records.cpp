@@ -23,12 +23,15 @@
 #include "lang/interp/values/field_value.h"
 #include "net/link/unsaved_work.h"
 #include "platform/base/clock.h"
+#include "resources/net/link.h"
 #include "shell/design_host.h"
 #include "shell/design_windows.h"
 #include "shell/session.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/controls/text/shared_text.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/string.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
@@ -142,14 +145,34 @@ saisierec* EntryOfProcess(ProcessNumber process) {
   return found == entries.rend() ? nullptr : *found;
 }
 
+bool HasTypedRecord(ProcessNumber process) {
+  const ATaskSwitcher worksForIt(process);
+  return std::ranges::any_of(OpenEntries(), [process](saisierec* entry) {
+    return !entry->GetDialogContext() && GetProcessOfWindow(entry->GetEntryWindow()) == process &&
+           (entry->IsListForm() || ShowsRecord(*entry)) && entry->MayModify() &&
+           entry->record.HasUserChanged();
+  });
+}
+
+// Its process can't ask about it. The wish to quit is withdrawn from there, or it would ask, too,
+// as soon as it can.
+bool MayLoseTypedRecord(ProcessNumber process) {
+  if (!HasTypedRecord(process)) return true;
+  WithdrawProcessMessage(kQuitMessage);
+  return AlertDanger(nullptr, kAskQuitUnsavedText) || MustDialogsEnd();
+}
+
 enum class Answer { kNone, kLeaves, kGoesOn };
 
-// Who doesn't look at his messages has nothing to say. One that a form has left to its process is
-// passed on when that ends: coming later, it would cancel the next question.
+// Who doesn't look at his messages has nothing to say, so the user is asked here. One that a form
+// has left to its process is passed on when that ends: coming later, it would cancel the next
+// question.
 Answer AnswerOf(ProcessNumber process, uint32_t ticks) {
   constexpr uint32_t kPatience = 300;
-  if (HasProcessMessage(kQuitMessage, process))
-    return ticks > kPatience ? Answer::kLeaves : Answer::kNone;
+  if (HasProcessMessage(kQuitMessage, process)) {
+    if (ticks <= kPatience) return Answer::kNone;
+    return MayLoseTypedRecord(process) ? Answer::kLeaves : Answer::kGoesOn;
+  }
   const saisierec* entry = EntryOfProcess(process);
   if (!entry) return IsClosingForm(process) ? Answer::kNone : Answer::kLeaves;
   // Between his answer and the end of the entry the record is stored, which may take its time.
