@@ -7,6 +7,7 @@
 #include "lang/values/value_ops.h"
 #include "net/link/language_host.h"
 #include "net/link/link_host.h"
+#include "net/link/process_status.h"
 #include "net/link/request_link.h"
 #include "net/link/server_session.h"
 #include "platform/files/resources.h"
@@ -60,6 +61,7 @@ void RunMethod(ServerReply reply) {
   if (method == 0 || !gLanguageHost.MayRunMethod(method)) return;
   std::vector<TypedValue> parameters(owned.begin(), owned.end());
   gLinkHost.ShowProcessWindow(true);
+  PendingRuntimeError() = 0;  // that of the last one would end this one at its first line
   BeginRun();
   gLanguageHost.RunMethod(method, parameters);
   EndRun();

@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "net/link/language_host.h"
+#include "net/link/process_status.h"
 #include "net/link/server_session.h"
 #include "platform/base/clock.h"
 #include "platform/files/resources.h"
@@ -39,6 +42,7 @@ class RegisteredClientTest : public testing::Test {
     gLanguageHost.MayRunMethod = [](int16_t method) { return method != 13; };
     gLanguageHost.RunMethod = [](int16_t method, std::span<TypedValue> parameters) {
       EXPECT_EQ(method, 12);
+      EXPECT_EQ(std::exchange(PendingRuntimeError(), 55), 0) << "an error of the last method";
       for (const TypedValue& parameter : parameters) gReceived.push_back(parameter.longint);
     };
   }
@@ -66,6 +70,7 @@ class RegisteredClientTest : public testing::Test {
 
 TEST_F(RegisteredClientTest, RunsWhatItIsAskedForUntilItMustStop) {
   server.Answer(req_getproctoexec, Call("Print", {3, 4}));
+  server.Answer(req_getproctoexec, Call("Print", {5}));
   server.Answer(req_getproctoexec, Call("Unknown", {5}));
   server.Answer(req_getproctoexec, Call("OfOthers", {5}));
   std::string damaged = Call("Print", {6});
@@ -81,9 +86,9 @@ TEST_F(RegisteredClientTest, RunsWhatItIsAskedForUntilItMustStop) {
   EXPECT_EQ(StartRegisteredClient("Printer"), 7);
   EXPECT_EQ(ProcessOK(), 1);
   EXPECT_EQ(gProcessName, "Printer");
-  EXPECT_EQ(gReceived, (std::vector<int32_t>{3, 4, -1}));
+  EXPECT_EQ(gReceived, (std::vector<int32_t>{3, 4, -1, 5, -1}));
   EXPECT_EQ(Count(req_registerclient), 1);
-  EXPECT_EQ(Count(req_getproctoexec), 6) << "without work it waits for two seconds";
+  EXPECT_EQ(Count(req_getproctoexec), 7) << "without work it waits for two seconds";
   EXPECT_GE(TickCount() - start, 240u);
   EXPECT_EQ(Count(req_unregisterclient), 1);
   EXPECT_EQ(gRegistration.process, 0);
