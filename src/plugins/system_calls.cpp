@@ -11,6 +11,7 @@
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "lang/values/value_ops.h"
+#include "net/link/connection_hold.h"
 #include "net/link/user_host.h"
 #include "platform/files/resources.h"
 #include "plugins/host_entry.h"
@@ -44,7 +45,11 @@ PView TextAt(intptr_t address) {
 void StartRoutine(Call& call, int16_t) {
   constexpr int32_t kSmallestStack = 256 * 1024;
   const auto routine = At<void()>(call.handle);
-  call.long1 = StartProcess({.main = routine,
+  const auto run = [routine] {
+    ConnectWhenNeeded();
+    routine();
+  };
+  call.long1 = StartProcess({.main = run,
                              .name = PView(call.name),
                              .kind = kPluginProcess,
                              .stackBytes = static_cast<int32_t>(

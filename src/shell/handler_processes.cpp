@@ -21,6 +21,7 @@
 #include "lang/interp/scheduler/window_updates.h"
 #include "lang/interp/values/field_value.h"
 #include "lang/interp/values/process_windows.h"
+#include "net/link/connection_hold.h"
 #include "net/link/keep_alive.h"
 #include "net/link/language_host.h"
 #include "net/link/link_host.h"
@@ -55,14 +56,10 @@ struct {
 
 bool IsEventMethodOn() { return !gEventCall.isStopped && !IsEventMethodStopped(); }
 
-bool IsVisitorsProcess() {
-  const TaskUser* user = CurrentTaskUser();
-  return user && user->isWeb;
-}
-
 // What every such process does first. Its starter goes on.
 void BeginHandlerProcess() {
   TaskUser& user = *CurrentTaskUser();
+  if (!user.opensConnection) ConnectWhenNeeded();
   user.awaited = false;
   SetDelimiterParameters({});
   if (!user.isWeb) OfferEditMenu();
@@ -81,8 +78,7 @@ ProcessNumber StartHandlerProcess(std::function<void()> body, PView name, int32_
                        .kind = kind,
                        .stackBytes = stackBytes,
                        .waits = true,
-                       // Visitors never work on that of the user at the screen.
-                       .ownConnection = !name.starts_with('$') || IsVisitorsProcess()});
+                       .ownConnection = !name.starts_with('$')});
 }
 
 void MethodProcessBody(MethodStart& start) {

@@ -14,7 +14,7 @@ namespace zv {
 struct MethodStart {
   int16_t method = 0;  // its place in the method list
   MethodParameters parameters;
-  PStr<30> name;  // of the process. With "$" in front it has no connection of its own to the server
+  PStr<30> name;  // of the process. With "$" in front it connects to the server when it needs to
   int32_t kind = kMethodProcess;
   int32_t stackBytes = 0;  // 0: that of its kind
   bool isTraced = false;   // it stops at its first line

@@ -228,6 +228,33 @@ TEST_F(ProcessesTest, LeaveNothingOpenWhenTheyAreStopped) {
   EXPECT_EQ(ReadScriptFile("left.txt").find("window 5 \"\""), std::string::npos);
 }
 
+// The server knows a selection and a transaction for each connection.
+TEST_F(ProcessesTest, OnlyInTheProgramLeaveItsSelectionsAndTransactionsAlone) {
+  const ServerProcess server(Database({
+      {"Startup",
+       "Note(\"one\")\nNote(\"two\")\nNote(\"three\")\n"
+       "Query([Notes];[Notes]Text;=;\"one\")\n"
+       "<>turn:=1\n"
+       "$work:=New process(\"Work\";0;\"$Work\")\n"
+       "Wait(2)\n"
+       "Delete selection([Notes])\n"
+       "Note(\"stored\")\n"
+       "<>turn:=3\n"
+       "Wait(4)\n"},
+      {"Work",
+       "Query([Notes];[Notes]Text;=;\"three\")\n"
+       "Start transaction\n"
+       "Note(\"taken back\")\n"
+       "<>turn:=2\n"
+       "Wait(3)\n"
+       "Cancel transaction\n"
+       "<>turn:=4\n"},
+      {"Wait", "While (<>turn<$1)\nDelay process(Current process;1)\nEnd while\n"},
+  }));
+  ExpectCleanRun(server, "wait \"Tables\"\nkey cmd+q\n");
+  EXPECT_EQ(Notes(server), "two\nthree\nstored\n");
+}
+
 TEST_F(ProcessesTest, MeetErrorsAndEvents) {
   const ServerProcess server(Database({
       {"Startup",

@@ -56,8 +56,8 @@ void Register(CommandParams& params) {
     const int64_t ticks = int64_t{ArgLongint(params, 2)} * kTicks;
     gRegistration.pollTicks = static_cast<int32_t>(std::clamp<int64_t>(ticks, kTicks, INT32_MAX));
   }
-  const bool sharesConnection = HasStar(params, 2) || HasStar(params, 3);
-  SetOK(StartRegisteredClient(GetValueText80(ArgValue(params, 1)), sharesConnection) != 0);
+  const bool isMarked = HasStar(params, 2) || HasStar(params, 3);
+  SetOK(StartRegisteredClient(GetValueText80(ArgValue(params, 1)), isMarked) != 0);
 }
 
 void Unregister(CommandParams&) {

@@ -1,5 +1,7 @@
 #include "net/link/connection_hold.h"
 
+#include <tuple>
+
 #include "net/components/network_call.h"
 #include "net/link/link_host.h"
 #include "net/link/server_session.h"
@@ -15,6 +17,16 @@ constexpr uint32_t kLastWaitTicks = 600;
 // Which processes ended in the middle of an exchange. What they still have to say would have to
 // wait for its end, so it isn't sent.
 PerProcess<bool> gWasCutOff;
+
+PerProcess<bool> gConnectsWhenNeeded;
+
+int16_t OpenConnectionOfOwner() {
+  if (&ConnectionOwner() == &gLinkHost.Application()) return OpenSharedConnection();
+  const int16_t error = OpenServerConnection(gCurrentServer.address);
+  if (error == 0)
+    std::ignore = SendClientIdentity();  // without a user, the server refuses the rest
+  return error;
+}
 
 bool IsCutOff() {
   const bool* isCutOff = gWasCutOff.Of(gLinkHost.Current().process);
@@ -71,7 +83,15 @@ class HeldConnection final : public ProcessClaim {
 
 LinkState& ConnectionOwner() {
   LinkState& current = gLinkHost.Current();
-  return current.connection ? current : gLinkHost.Application();
+  return current.connection || HasYetToConnect() ? current : gLinkHost.Application();
+}
+
+void ConnectWhenNeeded() { *gConnectsWhenNeeded = true; }
+
+bool HasYetToConnect() {
+  const LinkState& current = gLinkHost.Current();
+  const bool* connects = gConnectsWhenNeeded.Of(current.process);
+  return connects && *connects && !current.connection;
 }
 
 bool IsConnectionBusy() {
@@ -89,7 +109,7 @@ int16_t ConnectionHold::Take() {
   }
   LinkState& owner = ConnectionOwner();
   if (!owner.connection || !owner.connection->isIdentified) {
-    if (const int16_t error = OpenSharedConnection(); error != 0) return error;
+    if (const int16_t error = OpenConnectionOfOwner(); error != 0) return error;
     return Take();
   }
   TakeNew(owner);

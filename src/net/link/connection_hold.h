@@ -11,6 +11,10 @@ namespace zv {
 
 // The process whose connection the running one uses: itself, or the application's.
 LinkState& ConnectionOwner();
+// For a running process that has none: its first request will open one of its own. The server keeps
+// selections and the transaction for each connection, so whoever runs methods needs that.
+void ConnectWhenNeeded();
+bool HasYetToConnect();
 bool IsConnectionBusy();  // with the request of another process
 
 class HeldConnection;

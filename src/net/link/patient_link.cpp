@@ -19,7 +19,7 @@ bool IsLost() {
 }
 
 bool ConnectAgain() {
-  if (!gLinkHost.Current().connection) return OpenSharedConnection() == 0;
+  if (!gLinkHost.Current().connection && !HasYetToConnect()) return OpenSharedConnection() == 0;
   return OpenServerConnection(gCurrentServer.address) == 0 && SendClientIdentity();
 }
 

@@ -85,7 +85,6 @@ void ServeCalls() {
 }
 
 bool Connect() {
-  if (gRegistration.sharesConnection) return true;
   gProcesses.Yield();
   if (OpenServerConnection(gCurrentServer.address) != 0) return false;
   std::ignore = SendClientIdentity();  // without a user, the server refuses what follows
@@ -122,14 +121,12 @@ void RegisteredClientProcess() {
 
 }  // namespace
 
-ProcessNumber StartRegisteredClient(std::optional<PView> name, bool sharesConnection) {
+ProcessNumber StartRegisteredClient(std::optional<PView> name, bool isMarked) {
   ProcessOK() = 0;
   const PStr<31> registered = name ? PStr<31>(*name) : ComputerName();
   if (registered.IsEmpty() || ComputerName().IsEmpty() || gRegistration.process != 0) return 0;
   gRegistration.name = registered;
-  gRegistration.sharesConnection = sharesConnection;
-  // Processes with such a name have no connection of their own.
-  const std::string processName = (sharesConnection ? "$" : "") + std::string(registered.View());
+  const std::string processName = (isMarked ? "$" : "") + std::string(registered.View());
   const ProcessNumber process = gLanguageHost.StartProcess(RegisteredClientProcess, processName);
   ProcessOK() = process != 0;
   return process;

@@ -13,8 +13,7 @@ namespace zv {
 struct ClientRegistration {
   PStr<31> name;
   ProcessNumber process = 0;  // 0: not registered
-  bool sharesConnection = false;
-  int32_t pollTicks = 120;  // between two questions for work
+  int32_t pollTicks = 120;    // between two questions for work
 };
 inline ClientRegistration gRegistration;
 
@@ -26,8 +25,8 @@ struct RegisteredClientHost {
 inline constinit RegisteredClientHost gRegisteredClientHost;
 
 // The process, once it is registered; 0, and ProcessOK too, when it could not be or there is one
-// already. No name: that of the user's computer.
-ProcessNumber StartRegisteredClient(std::optional<PView> name = {}, bool sharesConnection = false);
+// already. No name: that of the user's computer. The name of a marked process has a "$" in front.
+ProcessNumber StartRegisteredClient(std::optional<PView> name = {}, bool isMarked = false);
 // Waits until it has ended.
 void StopRegisteredClient();
 

@@ -20,8 +20,8 @@ int32_t AskParameter(bool set, int16_t table, int32_t selector, int32_t value) {
 }  // namespace
 
 ServerReply sendxrequest(RequestCode request, std::string_view body) {
-  // A sign of life is not needed while others use the connection.
-  if (request == req_hello && IsConnectionBusy()) {
+  // A sign of life is not needed while others use the connection, nor as its first request.
+  if (request == req_hello && (HasYetToConnect() || IsConnectionBusy())) {
     gProcessStatus->requestError = 0;
     return {};
   }

@@ -109,7 +109,7 @@ TEST_F(RegisteredClientTest, NeedsTheVariablesOfCompiledCode) {
   EXPECT_EQ(ends, 1);
 }
 
-TEST_F(RegisteredClientTest, SharesTheConnectionUnderAMarkedName) {
+TEST_F(RegisteredClientTest, MayMarkTheNameOfItsProcess) {
   server.Answer(req_registerclient, {}, -10600);
   StartRegisteredClient("Printer", true);
   EXPECT_EQ(gProcessName, "$Printer");

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "net/components/network_call.h"
+#include "net/link/connection_hold.h"
 #include "net/link/link_host.h"
 #include "net/link/network_alert.h"
 #include "net/link/request_link.h"
@@ -101,6 +102,22 @@ TEST_F(ServerSessionTest, FirstRequestOfARefusedUserLeavesNoSession) {
   EXPECT_EQ(sendxrequest(req_hello).Error(), -9978);
   EXPECT_EQ(server.OpenSessions(), 0);
   EXPECT_EQ(sendxrequest(req_hello).Error(), 0);
+}
+
+// What the server keeps for the application's, such as selections, isn't the process's.
+TEST_F(ServerSessionTest, ProcessesThatConnectWhenTheyNeedToShareNoConnection) {
+  static LinkState own;
+  own.process = 2;
+  ASSERT_EQ(sendxrequest(req_getres).Error(), 0);
+  gLinkHost.Current = []() -> LinkState& { return own; };
+  gProcesses.Current = [] { return own.process; };
+  ConnectWhenNeeded();
+  EXPECT_EQ(sendxrequest(req_hello).Error(), 0);
+  EXPECT_EQ(server.OpenSessions(), 1) << "it has asked for nothing yet";
+  EXPECT_EQ(sendxrequest(req_getres).Error(), 0);
+  EXPECT_EQ(server.OpenSessions(), 2);
+  own.connection.reset();
+  EXPECT_EQ(server.OpenSessions(), 1);
 }
 
 struct AlertDialog final : Dialog {
