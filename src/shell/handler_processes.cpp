@@ -13,6 +13,7 @@
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/process/variable_ref.h"
+#include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_events.h"
@@ -93,6 +94,9 @@ void MethodProcessBody(MethodStart& start) {
   FinishPrintJob();
 }
 
+// What a method has set stays for the next ones; what it has left half done doesn't.
+void EndRunForNext(bool isCutShort) { isCutShort && !gProcesses.MustStop() ? EndRun() : KeepRun(); }
+
 // --- The event method ---
 
 void SetEventVariable(const char* name, int32_t value) {
@@ -130,7 +134,9 @@ void RunEventMethod(const EventRecord& event) {
   SetEventVariable("Modifiers", event.modifiers);
   StopFlag() = false;
   PendingRuntimeError() = 0;
+  BeginRun();
   RunProjectMethod(method, {});
+  EndRunForNext(PendingRuntimeError() != 0);
   gDebugger.CloseTraceWindow();
 }
 
@@ -160,6 +166,15 @@ void EventCallProcessBody() {
   ClearEventMethodStop();
   while (const Counted<VZvEvent> late = TakeProcessEvent(gProcesses.Current(), kOfUser))
     DispatchWindowEvent(late);
+}
+
+// What it has set before "Stop method" was meant to stay.
+void RunStartupMethod(const std::function<void()>& method) {
+  PendingRuntimeError() = 0;  // that of the one before would end it at its first line
+  BeginRun();
+  method();
+  const int16_t error = PendingRuntimeError();
+  EndRunForNext(error != 0 && error != kAbortedByCommand);
 }
 
 }  // namespace
@@ -217,7 +232,7 @@ void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) 
   const WindowRef window = user.currentWindow;
   const auto level = static_cast<int32_t>(user.windows.size());
   const bool isForUser = gUserEnvironmentIsOn && IsApplicationProcess();
-  if (isForUser) BeginUserRun();
+  isForUser ? BeginUserRun() : BeginRun();
   StopFlag() = false;
   PendingRuntimeError() = 0;
   if (isTraced) gDebugger.RequestTrace(TraceReason::kCommand);
@@ -226,11 +241,12 @@ void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) 
   const PStr<31> name = gLanguageHost.MethodName(method);
   BeginMethodProgress(name);
   RunProjectMethod(method, context);
+  const bool isCutShort = PendingRuntimeError() != 0;
   EndMethodProgress();
   StopFlag() = false;
   gDebugger.CloseTraceWindow();
   FinishPrintJob();  // with its own settings
-  if (isForUser) EndUserRun();
+  isForUser ? EndUserRun() : EndRunForNext(isCutShort);
   CloseLeftovers(level);
   user.currentWindow = window;
 }
@@ -268,11 +284,13 @@ std::function<void()> FindDatabaseMethod(DatabaseMethod method) {
 
 void RunStartupMethods() {
   PendingRuntimeError() = 0;
-  if (const std::function<void()> method = FindDatabaseMethod(DatabaseMethod::kStartup)) method();
+  if (const std::function<void()> method = FindDatabaseMethod(DatabaseMethod::kStartup))
+    RunStartupMethod(method);
+  if (PendingRuntimeError() == kUserLeaves) return;
   const PStr<31> ofUser = gUserHost.StartupMethod();
   if (ofUser.IsEmpty()) return;
   if (const int16_t method = gLanguageHost.FindProjectMethod(ofUser))
-    return (void)RunProjectMethod(method, {});
+    return RunStartupMethod([=] { RunProjectMethod(method, {}); });
   // Whoever was to work with its dialogs alone doesn't get all tables in their place.
   Alert(FormatIndexedString(kStartMethodIsGoneText, {PView(ofUser)}));
   if (!gUserHost.HasDesignAccess()) PostProcessMessage(kApplicationProcessNumber, kQuitMessage);

@@ -146,5 +146,85 @@ menubar 1
   EXPECT_EQ(records.find("Half"), records.npos) << records;
 }
 
+// That one has left a destination for searches, and a search that was to go on.
+TEST(CustomMenus, KeepWhatMethodsHaveSetButNothingOfOneThatHasFailed) {
+  WriteFile("Note.txt", kNote);
+  WriteFile("Fill.txt", "Note(\"one\")\nNote(\"two\")\nNote(\"three\")\nDefault table([Notes])\n");
+  WriteFile("Count.txt",
+            "Default table([Things])\n"
+            "Query([Notes];[Notes]Text;=;\"one\")\n"
+            "Set query destination(3;vCount)\n"
+            "Query([Notes];[Notes]Text;=;\"two\";*)\n"
+            "$sum:=\"a\"+1\n"
+            "Query([Notes])\n"
+            "Set query destination(0)\n");
+  WriteFile("Purge.txt", "Query([Notes]Text;=;\"three\")\nDelete selection\n");
+  ServerProcess server(std::string(kTables) + R"(
+method "Fill" from Fill.txt
+method "Count" from Count.txt
+method "Purge" from Purge.txt
+menubar 1
+  menu "Work"
+    item "Fill" method "Fill"
+    item "Count" method "Count"
+    item "Purge" method "Purge"
+    item "Quit" key Q action 27
+)");
+  ExpectCleanRun(server, R"(
+    wait "Custom Menus"
+    menu "Work" "Fill"
+    menu "Work" "Count"
+    wait "Runtime Error"
+    click obj "bAbort"
+    gone "Runtime Error"
+    menu "Work" "Purge"
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string records = server.Dump();
+  for (const char* kept : {"(\"one\")", "(\"two\")"})
+    EXPECT_NE(records.find(kept), records.npos) << records;
+  EXPECT_EQ(records.find("(\"three\")"), records.npos) << records;
+}
+
+// The user's own one runs behind it, and what he does later is stored.
+TEST(CustomMenus, ComeBehindAStartupMethodThatHasFailedInItsTransaction) {
+  WriteFile("Note.txt", kNote);
+  WriteFile("Startup.txt",
+            "If (Records in table([Notes])=0)\n"
+            "Note(\"User \"+Number to text(Set user properties(1;\"Designer\";\"Mine\";*;0;"
+            "!01/01/2000!)))\n"
+            "Else\n"
+            "Start transaction\n"
+            "Note(\"Half\")\n"
+            "$sum:=\"a\"+1\n"
+            "Validate transaction\n"
+            "End if\n");
+  WriteFile("Mine.txt", "Note(\"Mine\")\n");
+  WriteFile("Pay.txt", "Note(\"Pay\")\n");
+  ServerProcess server(std::string(kTables) + R"(
+method "Startup" from Startup.txt
+method "Mine" from Mine.txt
+method "Pay" from Pay.txt
+menubar 1
+  menu "Work"
+    item "Pay" method "Pay"
+    item "Quit" key Q action 27
+)");
+  ExpectCleanRun(server, "wait \"Custom Menus\"\nkey cmd+q\n");
+  ExpectCleanRun(server, R"(
+    wait "Runtime Error"
+    alert 1                # he reads what isn't stored
+    click obj "bAbort"
+    wait "Custom Menus"
+    menu "Work" "Pay"
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string records = server.Dump();
+  EXPECT_NE(records.find("0 (\"User 1\")\n1 (\"Mine\")\n2 (\"Mine\")\n3 (\"Pay\")"), records.npos)
+      << records;
+}
+
 }  // namespace
 }  // namespace zv

@@ -7,9 +7,19 @@
 namespace zv {
 namespace {
 
+struct Change {
+  const void* what;
+  std::function<void()> putBack;
+};
+
 struct Run {
-  std::vector<std::function<void()>> putBack;  // the last change is put back first
+  std::vector<Change> changes;  // the last one is put back first
   std::set<const void*> changed;
+
+  void Add(Change change) {
+    if (change.what && !changed.insert(change.what).second) return;
+    changes.push_back(std::move(change));
+  }
 };
 
 struct Runs {
@@ -39,13 +49,22 @@ void EndRun() {
   Runs& runs = *gRuns;
   if (runs.open.empty()) return;
   runs.isPuttingBack = true;
-  while (!runs.open.back().putBack.empty()) {
-    const std::function<void()> last = std::move(runs.open.back().putBack.back());
-    runs.open.back().putBack.pop_back();
-    last();
+  while (!runs.open.back().changes.empty()) {
+    const Change last = std::move(runs.open.back().changes.back());
+    runs.open.back().changes.pop_back();
+    last.putBack();
   }
   runs.isPuttingBack = false;
   runs.open.pop_back();
+}
+
+void KeepRun() {
+  std::vector<Run>& open = gRuns->open;
+  if (open.empty()) return;
+  Run kept = std::move(open.back());
+  open.pop_back();
+  if (open.empty()) return;
+  for (Change& change : kept.changes) open.back().Add(std::move(change));
 }
 
 bool IsFirstChangeInRun(const void* what) {
@@ -54,10 +73,7 @@ bool IsFirstChangeInRun(const void* what) {
 }
 
 void PutBackAfterRun(const void* what, std::function<void()> putBack) {
-  if (!IsFirstChangeInRun(what)) return;
-  Run& run = gRuns->open.back();
-  run.putBack.push_back(std::move(putBack));
-  if (what) run.changed.insert(what);
+  if (IsFirstChangeInRun(what)) gRuns->open.back().Add({what, std::move(putBack)});
 }
 
 }  // namespace zv

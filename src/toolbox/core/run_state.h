@@ -55,6 +55,7 @@ class PerRequest final : public RequestValueKeeper {
 // In the running process. One may begin within another.
 void BeginRun();
 void EndRun();
+void KeepRun();  // the same, but what it has set stays, as if the run around it had set it
 
 // For what isn't a PerRun value, as the user can change it, too: a command tells how it is put back
 // before it changes it. Only the first change in a run counts, and outside of runs none. `what` is

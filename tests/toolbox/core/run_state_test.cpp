@@ -61,6 +61,29 @@ TEST_F(RunStateTest, LastChangesArePutBackFirstAndAreNoChangesThemselves) {
   EXPECT_EQ(order, "21");
 }
 
+TEST_F(RunStateTest, WhatARunKeepsEndsWithTheOneAroundIt) {
+  std::string both = "before", inner = "before";
+  int opened = 0;
+  BeginRun();
+  ForThisRun(both) = "outer";
+  BeginRun();
+  ForThisRun(both) = ForThisRun(inner) = "inner";
+  PutBackAfterRun(nullptr, [&, before = opened] { opened = before; });
+  opened = 1;
+  KeepRun();
+  EXPECT_EQ(both + inner, "innerinner");
+  ForThisRun(inner) = "later";
+  EndRun();
+  EXPECT_EQ(both + inner, "beforebefore");
+  EXPECT_EQ(opened, 0);
+
+  BeginRun();
+  ForThisRun(both) = "start-up";
+  KeepRun();
+  EndRun();  // there is none
+  EXPECT_EQ(both, "start-up");
+}
+
 TEST_F(RunStateTest, WhatCantBeCopiedIsDropped) {
   PerRun<std::unique_ptr<int>> value;
   BeginRun();
