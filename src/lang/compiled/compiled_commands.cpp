@@ -217,7 +217,7 @@ class CallForm : public PreparedCode {
         Store(run, result, value);
       else if (OwnedValue answer = fCall.AnswerOfFailure(frame); answer.type != kZvUndefined)
         Store(run, result, Operand::Temporary(answer));  // not what it held before
-      else if (fCall.HasFailed(frame))
+      else if (frame.HasFailed())
         run.Values().Clear(run.Target(result));
     }
     if (fLendsLocals)

@@ -283,8 +283,15 @@ TEST_F(WrongArgumentsTest, GiveNoNumberToStore) {
     fServer.Refuse("");
   }
   fServer.Refuse("103 -9991");
-  Run("before:=[Firms]Turnover\n[Firms]Turnover:=Add up\nisKept:=[Firms]Turnover=before");
-  EXPECT_TRUE(Variable("isKept").boolean) << "a method has no answer, either";
+  Run("before:=[Firms]Turnover");
+  // Nor does what is worked out from it.
+  for (const std::string lines :
+       {"sum:=Add up", "sum:=Add up+1", "sum:=Sum([Firms]ID)*2", "sum:=sum+Sum([Firms]ID)",
+        "sum:=Round(Sum([Firms]ID);2)", "part:=Sum([Firms]ID)\nsum:=part*2",
+        "part:=Sum([Firms]ID)\nsum:=Round(part;2)", "part:=Sum([Firms]ID)\nsum:=sum-part"}) {
+    Run("sum:=7\n" + lines + "\n[Firms]Turnover:=sum\nisKept:=[Firms]Turnover=before");
+    EXPECT_TRUE(Variable("isKept").boolean) << lines;
+  }
 }
 
 TEST_F(WrongArgumentsTest, LeaveNothingInSets) {

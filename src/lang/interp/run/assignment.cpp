@@ -176,18 +176,18 @@ class Store {
 };
 
 // The value of an assignment. When a command in it fails, what it answers then is stored all the
-// same: the method shall not go on with the document that its variable held before. Fields keep what
-// they have, or the record would be stored with it.
+// same: the method shall not go on with the document that its variable held before. Fields keep
+// what they have, or the record would be stored with it.
 class CalledValue {
  public:
   explicit CalledValue(const Term& value) : fValue(value.operation ? Expression() : value.value) {}
 
-  // When evaluating it has left an error. True: the command answers nothing, so nothing is what its
+  // When evaluating it has left an error. True: the value is missing, so nothing is what its
   // variable shall hold.
   template <class StoreValue>
   [[gnu::noinline]] bool StoreFailure(MethodFrame& frame, const StoreValue& store) const {
     OwnedValue answer = fValue.AnswerOfFailure(frame);
-    if (answer.type == kZvUndefined) return fValue.HasFailed(frame);
+    if (answer.type == kZvUndefined) return frame.HasFailed();
     const int16_t error = std::exchange(frame.Error(), int16_t{0});
     store(Operand::Temporary(answer));
     frame.Error() = error;
@@ -268,9 +268,10 @@ class SetVariable : public CodeLine {
     if (!frame.HasError())
       set(value);
     else if (fCalled.StoreFailure(frame, set))
-      Forget(frame.Find(fVariable));
+      GiveUp(frame.Find(fVariable));
     GoToUnlessError(next, frame);
   }
+  virtual void GiveUp(VariableEntry* variable) const { Forget(variable); }
   virtual void SetOther(MethodFrame& frame, Operand value) const {
     VariableEntry* variable = frame.FindOrMake(fVariable);
     if (variable && OverwriteText(variable->value, value)) {
@@ -294,6 +295,10 @@ class ChangeVariable : public SetVariable {
       : SetVariable(assignment, value), fOperator(assignment.value.operation->code) {}
 
  protected:
+  // A text keeps what it has gathered. A sum without one of its parts would only look right.
+  void GiveUp(VariableEntry* variable) const override {
+    if (!variable || !IsTextType(variable->value.type)) Forget(variable);
+  }
   void SetOther(MethodFrame& frame, Operand value) const override {
     VariableEntry* variable = frame.Find(fVariable);
     const OperandValue operand(value);
@@ -306,6 +311,7 @@ class ChangeVariable : public SetVariable {
     OwnedValue result;
     if (const int16_t error =
             ApplyBinaryOperator(OperandValue(before), operand, fOperator, result)) {
+      if (operand.type == kZvUndefined) GiveUp(variable);
       frame.Raise(error, fPosition);
       return;
     }

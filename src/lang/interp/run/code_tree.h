@@ -96,7 +96,6 @@ class ExpressionNode : public CodeNode {
   // One that begins an expression with this.
   virtual Instruction& MakeInstruction(CodeTree& tree) const;
   virtual OwnedValue AnswerOfFailure(MethodFrame&) const { return {}; }  // see Expression
-  virtual bool HasFailed(const MethodFrame&) const { return false; }
   // Of a text that stands in the code.
   virtual std::optional<std::string_view> LiteralText() const { return std::nullopt; }
 };
@@ -184,10 +183,6 @@ class Expression {
   OwnedValue AnswerOfFailure(MethodFrame& frame) const {
     if (IsInstructions()) return fEnd->AnswerOfFailure(frame);
     return fForm == kNode && fNode ? fNode->AnswerOfFailure(frame) : OwnedValue();
-  }
-  // It is a command, and that ran before the error came.
-  bool HasFailed(const MethodFrame& frame) const {
-    return fForm == kNode && fNode && fNode->HasFailed(frame);
   }
 
   // For instructions that were made for one form.

@@ -127,7 +127,11 @@ class ArgumentReader {
   }
 
   int16_t RefuseArgument() {
-    if (const WrittenArgument* written = Written()) fPosition = written->end;
+    if (const WrittenArgument* written = Written()) {
+      fPosition = written->end;
+      const bool isMissing = fEvaluated > fCount && fArguments[fCount].value.type == kZvUndefined;
+      if (isMissing && !fFrame.HasError()) fFrame.NoteMissingValue();
+    }
     std::vector<uint8_t> expected;
     for (uint8_t kind = kNumberParameter; kind <= kFormulaParameter; ++kind)
       if (fTriedKinds[kind]) expected.push_back(kind);
@@ -257,7 +261,6 @@ class CommandCall final : public ExpressionNode {
     return frame.TakeResult(result, fResult);
   }
 
-  bool HasFailed(const MethodFrame& frame) const override { return frame.HasFailed(fResult); }
   OwnedValue AnswerOfFailure(MethodFrame& frame) const override {
     if (CommandNumber{Command()} != kNotCommand) return frame.TakeFailedResult(fResult);
     if (fSite.written.arguments.size() != 1) return {};

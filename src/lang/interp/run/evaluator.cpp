@@ -127,9 +127,11 @@ class Operator : public Instruction {
       return Operand::Boolean(
           CompareTextsBy(fOperation.code, left.Characters(), right.Characters()));
     OwnedValue& result = frame.Temporary(fResult);
-    const int16_t error =
-        ApplyBinaryOperator(OperandValue(left), OperandValue(right), fOperation.code, result);
-    return error ? frame.Raise(error, fOperation.position) : Operand::Temporary(result);
+    const OperandValue first(left), second(right);
+    const int16_t error = ApplyBinaryOperator(first, second, fOperation.code, result);
+    if (error == 0) return Operand::Temporary(result);
+    if (first.type == kZvUndefined || second.type == kZvUndefined) frame.NoteMissingValue();
+    return frame.Raise(error, fOperation.position);
   }
 
   const BinaryOperation fOperation;

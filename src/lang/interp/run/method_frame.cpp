@@ -62,6 +62,7 @@ void MethodFrame::JoinRun(const MethodFrame& caller) {
   fError = caller.fError;
   fCurrent = caller.fCurrent;
   fStackLimit = caller.fStackLimit;
+  fFailed = kNone;
 }
 
 void MethodFrame::EmptyVariables() {

@@ -98,7 +98,11 @@ class MethodFrame {
   OwnedValue TakeFailedResult(int32_t temporary) {
     return fFailed == temporary ? std::move(fTemporaries[temporary]) : OwnedValue();
   }
-  bool HasFailed(int32_t temporary) const { return fFailed == temporary; }
+  // So has a line for which a value is missing: what it comes to is none.
+  bool HasFailed() const { return fFailed != kNone; }
+  void NoteMissingValue() {
+    if (fFailed == kNone) fFailed = kMissingValue;
+  }
   void ForgetFailure() { fFailed = kNone; }
   CommandArgument* Arguments(int32_t first) { return fArguments.data() + first; }
   CountedLoop& Loop(int32_t index) { return fLoops[index]; }
@@ -145,7 +149,7 @@ class MethodFrame {
   uint32_t fRemovals = 0;
   const VZvVariables* fProcessVariables = nullptr;
 
-  static constexpr int32_t kNone = -1;
+  static constexpr int32_t kNone = -1, kMissingValue = -2;
   std::vector<OwnedValue> fTemporaries;
   bool fUsesTemporaries = false;
   int32_t fFailed = kNone;  // the temporary of the call that has
