@@ -527,8 +527,10 @@ void SdlDisplay::HandleComposition(std::u16string text) {
 void SdlDisplay::FollowClipboard() {
   const XClipboardOwner owner = OwnerOfXClipboard(fWindow);
   fMayHaveNewImage |= std::exchange(fClipboardOwner, owner.window) != owner.window;
+  // Whoever takes the clipboard just now would be asked by SDL, which can't read long texts.
+  if (owner.isThisProgram) return;
   bool isNew = false;
-  if (!owner.isThisProgram && std::exchange(fMayHaveNewImage, false)) {
+  if (std::exchange(fMayHaveNewImage, false)) {
     std::string image = TakeImageFromClipboard();
     fLookedAt = SDL_GetTicks();
     isNew = image != fKnownImage;

@@ -72,6 +72,15 @@ class RealDisplayTest : public testing::Test {
     return codes;
   }
 
+  // The tool has the clipboard a moment later than it says.
+  void FollowClipboardAfter(uint32_t changes) {
+    constexpr int kTries = 500;
+    for (int i = 0; i < kTries && HostKnownClipboardChanges() == changes; ++i) {
+      usleep(10'000);
+      fDisplay->FollowClipboard();
+    }
+  }
+
   std::unique_ptr<HostDisplay> fDisplay;
   pid_t fServer = -1;
 };
@@ -116,7 +125,7 @@ TEST_F(RealDisplayTest, HearsOfWhatIsCopiedWhileItHasTheKeys) {
   fDisplay->SetClipboardImage("\x89PNG and more");
   const uint32_t changes = HostClipboardChanges();
   ASSERT_EQ(std::system("printf text | xclip -selection clipboard"), 0);
-  fDisplay->FollowClipboard();
+  FollowClipboardAfter(changes);
   EXPECT_NE(HostClipboardChanges(), changes);
   EXPECT_EQ(fDisplay->ClipboardImage(), "");
   EXPECT_EQ(fDisplay->Clipboard(), "text");
@@ -132,7 +141,7 @@ TEST_F(RealDisplayTest, TextsStayWholeOnTheClipboard) {
   const std::string file = TestHomeFolder() + "/clip", large(1'500'000, 'x');
   std::ofstream(file) << large;
   ASSERT_EQ(std::system(("xclip -selection clipboard " + file).c_str()), 0);
-  fDisplay->FollowClipboard();
+  FollowClipboardAfter(changes);
   EXPECT_EQ(fDisplay->Clipboard().size(), large.size());
 }
 
