@@ -94,8 +94,12 @@ void MethodProcessBody(MethodStart& start) {
   FinishPrintJob();
 }
 
-// What a method has set stays for the next ones; what it has left half done doesn't.
-void EndRunForNext(bool isCutShort) { isCutShort && !gProcesses.MustStop() ? EndRun() : KeepRun(); }
+// What a method has set stays for the next ones, also when "Stop method" has ended it; what an error
+// has left half done doesn't.
+void EndRunForNext(int16_t error) {
+  const bool isCutShort = error != 0 && error != kAbortedByCommand && !gProcesses.MustStop();
+  isCutShort ? EndRun() : KeepRun();
+}
 
 // --- The event method ---
 
@@ -136,7 +140,7 @@ void RunEventMethod(const EventRecord& event) {
   PendingRuntimeError() = 0;
   BeginRun();
   RunProjectMethod(method, {});
-  EndRunForNext(PendingRuntimeError() != 0);
+  EndRunForNext(PendingRuntimeError());
   gDebugger.CloseTraceWindow();
 }
 
@@ -168,13 +172,11 @@ void EventCallProcessBody() {
     DispatchWindowEvent(late);
 }
 
-// What it has set before "Stop method" was meant to stay.
 void RunStartupMethod(const std::function<void()>& method) {
   PendingRuntimeError() = 0;  // that of the one before would end it at its first line
   BeginRun();
   method();
-  const int16_t error = PendingRuntimeError();
-  EndRunForNext(error != 0 && error != kAbortedByCommand);
+  EndRunForNext(PendingRuntimeError());
 }
 
 }  // namespace
@@ -241,12 +243,12 @@ void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) 
   const PStr<31> name = gLanguageHost.MethodName(method);
   BeginMethodProgress(name);
   RunProjectMethod(method, context);
-  const bool isCutShort = PendingRuntimeError() != 0;
+  const int16_t error = PendingRuntimeError();
   EndMethodProgress();
   StopFlag() = false;
   gDebugger.CloseTraceWindow();
   FinishPrintJob();  // with its own settings
-  isForUser ? EndUserRun() : EndRunForNext(isCutShort);
+  isForUser ? EndUserRun() : EndRunForNext(error);
   CloseLeftovers(level);
   user.currentWindow = window;
 }

@@ -149,7 +149,8 @@ menubar 1
 // That one has left a destination for searches, and a search that was to go on.
 TEST(CustomMenus, KeepWhatMethodsHaveSetButNothingOfOneThatHasFailed) {
   WriteFile("Note.txt", kNote);
-  WriteFile("Fill.txt", "Note(\"one\")\nNote(\"two\")\nNote(\"three\")\nDefault table([Notes])\n");
+  WriteFile("Fill.txt",
+            "Note(\"one\")\nNote(\"two\")\nNote(\"three\")\nDefault table([Notes])\nStop method\n");
   WriteFile("Count.txt",
             "Default table([Things])\n"
             "Query([Notes];[Notes]Text;=;\"one\")\n"
