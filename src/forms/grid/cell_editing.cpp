@@ -1,5 +1,7 @@
 // Cells that are open: their editor, their values, and the way from one to the next.
 #include <algorithm>
+#include <map>
+#include <ranges>
 #include <utility>
 
 #include "forms/grid/cell_drawing.h"
@@ -190,9 +192,21 @@ void VFormGridView::NoteOpenRow() {
     if (array && array != open && array->type != kZvPictureArray)
       DuplicateValue(CellValue(*fGrid.Column(column), *array, fEditCell.row), value);
   }
-  int32_t same = 0;
-  for (int32_t row = 1; row <= Rows().Count() && same < 2; ++row) same += IsLikeOpenRow(row);
-  fOpenRow.isUnique = same == 1;
+  for (int32_t column = 1; column <= fGrid.CountColumns(); ++column)
+    fOpenRow.tells.push_back(FindOpenValue(column) > 0);
+}
+
+// The only row that has it there. 0: none, or several.
+int32_t VFormGridView::FindOpenValue(int32_t column) const {
+  const TypedValue& value = fOpenRow.values[column - 1];
+  const TypedValue* array = Rows().Column(column);
+  int32_t found = 0;
+  for (int32_t row = 1; array && value.type != kZvUndefined && row <= Rows().Count(); ++row) {
+    if (!IsSame(CellValue(*fGrid.Column(column), *array, row), value)) continue;
+    if (found > 0) return 0;
+    found = row;
+  }
+  return found;
 }
 
 bool VFormGridView::IsLikeOpenRow(int32_t row) const {
@@ -212,14 +226,16 @@ int32_t VFormGridView::FindOpenRow() const {
     const bool tells = fOpenRow.values[column - 1].type != kZvUndefined;
     if (tells && Rows().GetStamp(column) == fOpenRow.stamps[column - 1]) return fEditCell.row;
   }
-  if (fEditCell.column == 0 || IsLikeOpenRow(fEditCell.row)) return fEditCell.row;
-  int32_t found = 0;
-  for (int32_t row = 1; row <= Rows().Count() && fOpenRow.isUnique; ++row) {
-    if (!IsLikeOpenRow(row)) continue;
-    if (found > 0) return 0;
-    found = row;
-  }
-  return found;
+  const bool tells = std::ranges::count(fOpenRow.tells, true) > 0;
+  if (fEditCell.column == 0 || !tells || IsLikeOpenRow(fEditCell.row)) return fEditCell.row;
+  std::map<int32_t, int> found;  // rows, and how much of what only the open one had they have
+  for (int32_t column = 1; column <= std::ssize(fOpenRow.tells); ++column)
+    if (fOpenRow.tells[column - 1]) ++found[FindOpenValue(column)];
+  found.erase(0);
+  const int most = found.empty() ? 0 : std::ranges::max(std::views::values(found));
+  const auto hasMost = [most](const auto& row) { return row.second == most; };
+  return std::ranges::count_if(found, hasMost) == 1 ? std::ranges::find_if(found, hasMost)->first
+                                                    : 0;
 }
 
 void VFormGridView::MoveOpenCell(int32_t row) {

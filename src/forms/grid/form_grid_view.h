@@ -87,6 +87,7 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   // Editing
   void OpenEditor(int32_t column, int32_t row);
   void ShowValue(int32_t column, int32_t row, bool selectAll);
+  int32_t FindOpenValue(int32_t column) const;
   bool IsLikeOpenRow(int32_t row) const;
   int32_t FindOpenRow() const;  // 0: it is gone, or nothing tells where it is
   void MoveOpenCell(int32_t row);
@@ -128,7 +129,7 @@ class VFormGridView final : public VCellView, private TextDropOwner {
     int32_t row = 0;
     std::vector<OwnedValue> values;  // by column; undefined: says nothing about the row
     std::vector<uint32_t> stamps;
-    bool isUnique = false;  // no other row had these
+    std::vector<bool> tells;  // no other row had that value
   };
   OpenRow fOpenRow;
   std::optional<TextDrop> fTextDrop;  // into the open cell

@@ -295,6 +295,23 @@ TEST_F(GridTest, StoresWhatWasTypedInItsRowWhereverMethodsMoveThat) {
   }
 }
 
+// As a time does that somebody has waited.
+TEST_F(GridTest, StoresWhatWasTypedBesideValuesThatChangeAllTheTime) {
+  Show();
+  Focus("list");
+  Grid().GoToElement(3, Part("prices").get());
+  Key("list", "7");
+  for (const char* array : {"names", "stock"}) {
+    OwnedValue copy;
+    DuplicateValue(Variable(array), copy);
+    FormTest::Set(array, std::move(copy));
+  }
+  Run("stock{3}:=(stock{3}=False)");
+  context->RefreshObjects();
+  for (const char* key : {"5", "return"}) Key("list", key);
+  EXPECT_EQ(GetArrayElementAsReal(Variable("prices"), 3), 75);
+}
+
 TEST_F(GridTest, StoresWhatWasTypedInTheRowThatItsMethodsChange) {
   WriteCode(2001, "names{3}:=names{3}+\"x\"\nstock{3}:=(stock{3}=False)");
   Show();
