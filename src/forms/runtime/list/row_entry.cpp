@@ -163,10 +163,12 @@ bool VFormListContext::EndRowEntry(bool save) {
   return true;
 }
 
-// Nobody knows yet whether a transaction will take the record back: it may go on behind the form.
+// An open transaction may go on behind the form; one that was cancelled has taken the record back.
 void VFormListContext::GiveUpRow() {
   const RecordIdentity added = fAddedRecord;
-  if (!EndRowEntry(false) || !added.IsKnown() ||
+  const bool isTakenBack =
+      added.record >= kFirstTransactionRecord && !gRecordHost.Current().inTransaction;
+  if (!EndRowEntry(false) || !added.IsKnown() || isTakenBack ||
       !MayAccessRecords(GetTableContext()->OwnerTable(), RecordAccess::kDelete))
     return;
   if (GetTableContext()->DeleteRecord(added) && !GetOwner()) AfterDelete();
