@@ -371,6 +371,14 @@ TEST_F(WebSessionTest, LeavesTheCompanyToOthersWhileSomebodyLooksAtAPerson) {
       EXPECT_NE(person.body.find(shown), person.body.npos) << shown << person.body;
     EXPECT_EQ(Post(fPort, ActionOf(person), kSecond).body, "OK 1");
 
+    // What is typed in the person's own fields isn't about the company.
+    person = Open("/ZvMETHOD/Person");
+    EXPECT_EQ(Post(fPort, ActionOf(Open("/ZvMETHOD/Edit/7")), "ZvField-1-8=New&ZvVar.bOK=OK").body,
+              "OK 1");
+    EXPECT_EQ(
+        Post(fPort, ActionOf(person), "ZvField-1-2=Second&ZvField-2-3=Bea&ZvVar.bOK=OK").body,
+        "OK 1");
+
     // Who goes on with the company keeps nobody from the person, but what is typed there waits.
     person = Open("/ZvMETHOD/Person");
     Post(fPort, ActionOf(Open("/ZvMETHOD/Edit/7")), "ZvField-1-3=x&ZvVar.bOK=OK");

@@ -24,8 +24,9 @@ void TakeCurrentLockBack(int16_t table);
 // The same for a form that shows the record.
 enum class LentRecord : uint8_t {
   kAsItWas,
-  kChanged,  // by others; it is here as it is by now, with its related ones
-  kInUse,    // or deleted: it stays to be looked at
+  kChanged,         // by others; it is here as it is by now, with its related ones
+  kRelatedChanged,  // only one of these
+  kInUse,           // or deleted: it stays to be looked at
 };
 LentRecord TakeShownLockBack(int16_t table);
 // For those to which relations have led from there. False: others have changed one of them, or work

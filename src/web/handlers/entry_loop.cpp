@@ -21,6 +21,7 @@
 #include "toolbox/core/indexed_strings.h"
 #include "users/access/access_tests.h"
 #include "web/forms/form_page.h"
+#include "web/forms/input_names.h"
 #include "web/forms/row_table.h"
 #include "web/forms/selection_page.h"
 #include "web/handlers/posted_form.h"
@@ -199,6 +200,17 @@ void TellOfOthers(const saisierec& entry, LentRecord record) {
     CurrentWebSession()->message = GetIndexedString(kWebRecordChangedText).View();
 }
 
+// False: what he has entered was meant for something else than what is there by now.
+bool MayEnter(const saisierec& entry, LentRecord lent, const WebInputValues& changed) {
+  const std::string ofTable = WebFieldInputName(entry.GetTableNumber(), 0);
+  const std::string_view ofRecord = std::string_view(ofTable).substr(0, ofTable.size() - 1);
+  const auto isRelated = [=](const auto& value) {
+    return value.first.starts_with("ZvField") && !value.first.starts_with(ofRecord);
+  };
+  return lent == LentRecord::kAsItWas || changed.empty() ||
+         (lent == LentRecord::kRelatedChanged && std::ranges::none_of(changed, isRelated));
+}
+
 // False: the form has refused something.
 bool TakeForm(saisierec& entry, const VWebContext& request, WebInputValues& left) {
   const LentRecord lent = entry.record.TakeBack();
@@ -208,7 +220,7 @@ bool TakeForm(saisierec& entry, const VWebContext& request, WebInputValues& left
   const WebSentPage page = entries.PageOf(request.PageStamp());
   const RecordBuffer* record = entry.GetRecordBuffer();
   WebInputValues changed = WebChangedValues(posted, page.taken);
-  const bool mayEnter = lent == LentRecord::kAsItWas || changed.empty();
+  const bool mayEnter = MayEnter(entry, lent, changed);
   entries.Enter(PlaceOf(entry), record ? record->serial : 0, std::move(changed));
   left = WebApplyPostedValues(entry, posted, page.taken, mayEnter);
   if (!mayEnter && !entry.entryDone && HasServer()) TellOfOthers(entry, lent);
@@ -224,7 +236,8 @@ bool TakeForm(saisierec& entry, const VWebContext& request, WebInputValues& left
 void ActBeside(saisierec& entry, SessionAction action) {
   WebSession& session = *CurrentWebSession();
   const int32_t stamp = session.stamp;
-  const bool isOutdated = entry.record.TakeBack() == LentRecord::kChanged;
+  const LentRecord lent = entry.record.TakeBack();
+  const bool isOutdated = lent == LentRecord::kChanged || lent == LentRecord::kRelatedChanged;
   const StProcessVariables variables;  // not those of a dialog
   const KeptRecords records;
   AnswerBesideForm(action, entry);

@@ -60,7 +60,7 @@ LentRecord EntryRecord::TakeBack() {
   const LentRecord found = TakeShownLockBack(fEntry.tableNumber);
   fIsLent = found == LentRecord::kInUse;  // it may be free the next time
   if (found != LentRecord::kAsItWas) return found;
-  return TakeRelatedLocksBack(fEntry.tableNumber) ? found : LentRecord::kChanged;
+  return TakeRelatedLocksBack(fEntry.tableNumber) ? found : LentRecord::kRelatedChanged;
 }
 
 void EntryRecord::MarkTable() {
