@@ -488,6 +488,50 @@ End if
             "So far 726000 at most 12000 at least 100 on average 6050 around 3479");
 }
 
+// The firms aren't sorted, and so make no groups. Nothing of the sums is left for other methods.
+TEST_F(ProgramPrints, WhatItsMethodHasSummedUpOnTheWay) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/report.txt")
+      << "Query([Companies];[Companies]ID;=;1)\n"
+         "[Companies]Name:=\"Sum \"+Number to text(Sum([Companies]Turnover))\n"
+         "Save record([Companies])\n";
+  std::ofstream(TestHomeFolder() + "/forms/sums.form") << R"(form "Sums"
+page portrait
+size auto 0 0
+markers header 20 detail 40 break 60 footer 80
+field Name at 0,22 200x16 border=none transparent
+show vSums at 0,42 500x16
+method <<
+If (Form event=5)
+Set break levels(2)
+Accumulate([Companies]Turnover)
+End if
+If (Form event=6)
+vSums:="All "+Number to text(Subtotal([Companies]Turnover))
+End if
+>>
+)";
+  ServerProcess server(database + "\nform 1 \"Sums\" paper from forms/sums.form\n");
+  ExpectCleanRun(server, R"(wait "Companies: 120 of 120"
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Sums"
+key return
+gone "Choose a Form"
+wait "Companies: 120 of 120"
+menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "Report"
+click obj "bex"
+gone "Execute Method"
+wait "Companies: 1 of 120"
+key cmd+q
+)");
+  server.Stop();
+  EXPECT_NE(Text("job-001").find("All "), std::string::npos) << Text("job-001");
+  EXPECT_NE(server.Dump().find("\"Sum 12000\""), std::string::npos);
+}
+
 // As the records show them, the last one included.
 TEST_F(ProgramPrints, SumsOfWhatMethodsWorkOutForEachRecord) {
   const std::string database =

@@ -87,6 +87,7 @@ class FormPrinter {
 
 void FormPrinter::Run() {
   fPrint.isPrinting = true;
+  fPrint.mostLevels = fSortLevels;
   bool isPrinted = false;
   if (LoadForm() && BeginPrintJob() == 0) {
     ShowPrintingInTitle(fState.table, true);
@@ -255,6 +256,7 @@ void FormPrinter::ExchangeWithPrevious() {
 }
 
 OwnedValue FormPrinter::SortValue(int level) {
+  if (level > std::ssize(fState.sortCriteria)) return {};  // a method has sorted them anew
   const SortCriterion& criterion = fState.sortCriteria[static_cast<size_t>(level) - 1];
   if (criterion.formula) {
     return ExecuteFormula(
@@ -270,6 +272,7 @@ OwnedValue FormPrinter::SortValue(int level) {
 int FormPrinter::FirstChangedLevel() {
   int level = 1;
   while (level <= fPrint.breakLevels &&
+         level <= std::ssize(fGroups) &&
          IsSameGroup(fGroups[static_cast<size_t>(level) - 1], SortValue(level)))
     ++level;
   return level;

@@ -142,15 +142,21 @@ void BreakLevel(CommandParams& params) {
   SetResultLongint(params, state.breakLevel);
 }
 
+// For a printing to come. That of a running one ends with it.
+PrintState& StateToSet() {
+  PrintState& state = GetPrintState();
+  return state.isPrinting ? state : ForThisRun(state);
+}
+
 void SetBreakLevels(CommandParams& params) {
-  PrintState& state = ForThisRun(GetPrintState());
+  PrintState& state = StateToSet();
   state.levelsAreSet = true;
-  state.breakLevels = std::max<int16_t>(ArgInteger(params, 1), 0);
+  state.breakLevels = std::clamp<int16_t>(ArgInteger(params, 1), 0, state.mostLevels);
   state.pageBreakLevel = ArgInteger(params, 2);
 }
 
 void Accumulate(CommandParams& params) {
-  PrintTotals& totals = ForThisRun(GetPrintState()).totals;
+  PrintTotals& totals = StateToSet().totals;
   totals.ResetAggregateTable();
   totals.ResetSubtotalTable();
   for (const CommandArgument& argument : params.args) {
