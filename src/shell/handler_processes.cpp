@@ -97,8 +97,13 @@ void MethodProcessBody(MethodStart& start) {
 // What a method has set stays for the next ones, also when "Stop method" has ended it; what an error
 // has left half done doesn't.
 void EndRunForNext(int16_t error) {
-  const bool isCutShort = error != 0 && error != kAbortedByCommand && !gProcesses.MustStop();
-  isCutShort ? EndRun() : KeepRun();
+  const bool hasFailed = HasMethodFailed() || (error != 0 && error != kAbortedByCommand);
+  hasFailed && !gProcesses.MustStop() ? EndRun() : KeepRun();
+}
+
+void ForgetErrors() {
+  PendingRuntimeError() = 0;
+  HasMethodFailed() = false;
 }
 
 // --- The event method ---
@@ -137,7 +142,7 @@ void RunEventMethod(const EventRecord& event) {
   event.what == kMouseDown ? DescribeClick(event) : DescribeKey(event);
   SetEventVariable("Modifiers", event.modifiers);
   StopFlag() = false;
-  PendingRuntimeError() = 0;
+  ForgetErrors();
   BeginRun();
   RunProjectMethod(method, {});
   EndRunForNext(PendingRuntimeError());
@@ -173,7 +178,7 @@ void EventCallProcessBody() {
 }
 
 void RunStartupMethod(const std::function<void()>& method) {
-  PendingRuntimeError() = 0;  // that of the one before would end it at its first line
+  ForgetErrors();  // that of the one before would end it at its first line
   BeginRun();
   method();
   EndRunForNext(PendingRuntimeError());
@@ -236,7 +241,7 @@ void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) 
   const bool isForUser = gUserEnvironmentIsOn && IsApplicationProcess();
   isForUser ? BeginUserRun() : BeginRun();
   StopFlag() = false;
-  PendingRuntimeError() = 0;
+  ForgetErrors();
   if (isTraced) gDebugger.RequestTrace(TraceReason::kCommand);
   StatementContext context;
   context.parameters = SlotsOf(parameters);

@@ -188,6 +188,37 @@ menubar 1
   EXPECT_EQ(records.find("(\"three\")"), records.npos) << records;
 }
 
+TEST(CustomMenus, KeepNothingOfAMethodThatTheErrorMethodHasEnded) {
+  WriteFile("Note.txt", kNote);
+  WriteFile("Startup.txt", "Set error method(\"Failed\")\n");
+  WriteFile("Failed.txt", "Stop method\n");
+  WriteFile("Count.txt",
+            "Note(\"one\")\nNote(\"two\")\nQuery([Notes];[Notes]Text;=;\"one\")\n"
+            "Set query destination(3;vCount)\n$sum:=\"a\"+1\nSet query destination(0)\n");
+  WriteFile("Purge.txt", "Query([Notes];[Notes]Text;=;\"two\")\nDelete selection([Notes])\n");
+  ServerProcess server(std::string(kTables) + R"(
+method "Startup" from Startup.txt
+method "Failed" from Failed.txt
+method "Count" from Count.txt
+method "Purge" from Purge.txt
+menubar 1
+  menu "Work"
+    item "Count" method "Count"
+    item "Purge" method "Purge"
+    item "Quit" key Q action 27
+)");
+  ExpectCleanRun(server, R"(
+    wait "Custom Menus"
+    menu "Work" "Count"
+    menu "Work" "Purge"
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string records = server.Dump();
+  EXPECT_NE(records.find("(\"one\")"), records.npos) << records;
+  EXPECT_EQ(records.find("(\"two\")"), records.npos) << records;
+}
+
 // The user's own one runs behind it, and what he does later is stored.
 TEST(CustomMenus, ComeBehindAStartupMethodThatHasFailedInItsTransaction) {
   WriteFile("Note.txt", kNote);

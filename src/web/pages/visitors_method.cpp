@@ -5,6 +5,7 @@
 #include "data/records/current_record.h"
 #include "data/records/record_host.h"
 #include "data/records/transaction.h"
+#include "lang/interp/run/method_call.h"
 #include "web/pages/tag_values.h"
 #include "web/pages/web_session.h"
 
@@ -13,6 +14,7 @@ namespace zv {
 VisitorsMethod::VisitorsMethod()
     : fIsBesideForm(CurrentWebSession() && CurrentWebSession()->hasOpenForm),
       fWasInTransaction(gRecordHost.Current().inTransaction) {
+  HasMethodFailed() = false;
   if (fIsBesideForm) return;
   fEarlier.Note();
   for (const auto& state : gRecordHost.Current().tables) fPushed.push_back(state->pushed.size());
@@ -20,7 +22,7 @@ VisitorsMethod::VisitorsMethod()
 
 std::string VisitorsMethod::TakeError() const {
   std::string error = TakeLanguageError();
-  if (!error.empty()) TakeBack();
+  if (!error.empty() || HasMethodFailed()) TakeBack();
   return error;
 }
 

@@ -12,6 +12,7 @@
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/interpreter_errors.h"
+#include "lang/interp/run/method_runner.h"
 #include "lang/interp/run/prepared_code.h"
 #include "lang/values/value_ops.h"
 #include "net/link/language_host.h"
@@ -23,6 +24,8 @@
 
 namespace zv {
 namespace {
+
+PerProcess<bool> gHasMethodFailed;
 
 // A method under its name, as it was found last.
 struct MethodTarget {
@@ -215,16 +218,21 @@ void RunProjectMethod(int16_t method, const StatementContext& context) {
   PopCodeDescriptor();
 }
 
+bool& HasMethodFailed() { return *gHasMethodFailed; }
+
 void CallErrorHandlerMethod() {
   TaskUser& user = *CurrentTaskUser();
   const int16_t method = FindProjectMethodByName(user.errorMethod, MethodsFound::kAll);
   if (method == 0 || !gLanguageHost.MayRunMethod(method)) return;
+  const StatementContext* const statement = CurrentStatement();
+  const bool isOfForm = !statement || statement->form;
   user.inErrorMethod = true;
   const LoggedCall logged(gDebugLogIsOn, "onErrCall", user.errorMethod.View());
   const bool hasFailed = IsOKZero();
   if (hasFailed) ProcessOK() = 0;
   RunProjectMethod(method, {});
   user.inErrorMethod = false;  // it may not have come to run
+  if (!isOfForm && PendingRuntimeError() == kAbortedByCommand) HasMethodFailed() = true;
   user.errorCode = 0;
   // The next line finds the failure, also when the error method has written it into a document.
   // What that itself assigns to OK stays.

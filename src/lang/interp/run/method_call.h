@@ -27,5 +27,8 @@ void CallErrorHandlerMethod();
 // The same for an error that is still pending and that no line of a method will meet: a record that
 // could not be saved, or what has ended a compiled method.
 void MeetLeftError();
+// An error has ended a method that no form runs, also when the error method has met it. Whoever asks
+// clears it before.
+bool& HasMethodFailed();
 
 }  // namespace zv
