@@ -223,7 +223,8 @@ bool VFormGridView::IsLikeOpenRow(int32_t row) const {
 // changed.
 int32_t VFormGridView::FindOpenRow() const {
   for (int32_t column = 1; column <= std::ssize(fOpenRow.values); ++column) {
-    const bool tells = fOpenRow.values[column - 1].type != kZvUndefined;
+    const bool tells =
+        column == fEditCell.column || fOpenRow.values[column - 1].type != kZvUndefined;
     if (tells && Rows().GetStamp(column) == fOpenRow.stamps[column - 1]) return fEditCell.row;
   }
   const bool tells = std::ranges::count(fOpenRow.tells, true) > 0;

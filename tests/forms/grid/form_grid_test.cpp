@@ -312,6 +312,21 @@ TEST_F(GridTest, StoresWhatWasTypedBesideValuesThatChangeAllTheTime) {
   EXPECT_EQ(GetArrayElementAsReal(Variable("prices"), 3), 75);
 }
 
+TEST_F(GridTest, StoresWhatWasTypedBesideValuesThatComeToLookLikeThoseOfOtherRows) {
+  Settings().columns.pop_back();
+  Show();
+  Focus("list");
+  Grid().GoToElement(2, Part("names").get());
+  Key("list", "x");
+  const double next = GetArrayElementAsReal(Variable("prices"), 3);
+  Run("prices{2}:=prices{3}");
+  Run("prices{1}:=20");  // which the open row had
+  context->RefreshObjects();
+  EXPECT_EQ(GetArrayElementAsReal(Variable("prices"), 2), next);
+  Key("list", "return");
+  EXPECT_EQ(Names(), "LxDSB");
+}
+
 TEST_F(GridTest, StoresWhatWasTypedInTheRowThatItsMethodsChange) {
   WriteCode(2001, "names{3}:=names{3}+\"x\"\nstock{3}:=(stock{3}=False)");
   Show();
