@@ -276,7 +276,9 @@ void TakeCurrentLockBack(int16_t table) {
   LoadRecord(state->record, table);
   state->ledFrom = ledFrom;
   const TableDefinition definition = GetTable(table);
-  if (before && state->buffer && !IsSameRecord(definition, *before, *state->buffer))
+  // One that a relation has brought would be missing until that is followed again.
+  const bool mayGo = ledFrom == 0;
+  if (mayGo && before && state->buffer && !IsSameRecord(definition, *before, *state->buffer))
     UnloadCurrentRecord(table);
 }
 
