@@ -24,9 +24,9 @@ VariableRef ProcessVariable(std::string_view name) {
 
 // None: the text doesn't fit the type.
 std::optional<OwnedValue> NewValue(const std::string& text, uint8_t type) {
-  const bool isBlob = type == kZvBlob;
-  return NewXsdValue(
-      isBlob ? BytesFromOutside(DecodeBase64(text).value_or("")) : TextFromOutside(text), type);
+  if (type != kZvBlob) return NewXsdValue(TextFromOutside(text), type);
+  const auto bytes = DecodeBase64(text);
+  return bytes ? NewXsdValue(BytesFromOutside(*bytes), type) : std::nullopt;
 }
 
 std::optional<OwnedValue> ValueOf(const SoapPart& part, uint8_t declaredType) {
