@@ -10,6 +10,7 @@
 #include "chart/drawing/data/record_values.h"
 #include "chart/editor/chart_call.h"
 #include "chart/editor/files/page_files.h"
+#include "data/records/kept_records.h"
 #include "data/structure/tables.h"
 #include "data/structure/visible_lists.h"
 #include "lang/interp/scheduler/front_windows.h"
@@ -177,6 +178,7 @@ int16_t CtUpdateGraph(ChartCall& call) {
 }
 
 int16_t CtGraphDialog(ChartCall& call) {
+  const KeptRecords kept;  // the user may search and sort in the dialog
   ChartRecord chart;
   const bool isMade = RunNewChartDialog(static_cast<int16_t>(call.Long(2)), call.Page(), chart);
   if (isMade) AddChart(call, std::move(chart), {}, kFreeChart);
