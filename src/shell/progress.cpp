@@ -40,8 +40,9 @@ namespace {
 
 constexpr uint32_t kDelayTicks = 60;   // shorter work shows nothing
 constexpr uint32_t kRedrawTicks = 30;  // twice a second
-constexpr uint16_t kOfUser = EventMaskOf(kMouseDown) | EventMaskOf(kMouseUp) |
-                             EventMaskOf(kKeyDown) | EventMaskOf(kKeyUp) | EventMaskOf(kAutoKey);
+constexpr uint16_t kOfMouse = EventMaskOf(kMouseDown) | EventMaskOf(kMouseUp);
+constexpr uint16_t kOfKeys = EventMaskOf(kKeyDown) | EventMaskOf(kKeyUp) | EventMaskOf(kAutoKey);
+constexpr uint16_t kOfUser = kOfMouse | kOfKeys;
 
 struct KindTitle {
   WorkKind kind;
@@ -69,6 +70,7 @@ class ACadran_Ecran {
   void Close();
   void CloseMethod();
   void Pause();
+  void PauseForEntry();
   void Rest();
   bool Update(int32_t value, int32_t maximum);  // false: the user wants to stop
   // The same, without news.
@@ -92,17 +94,20 @@ class ACadran_Ecran {
   void Draw() const;
   void DrawBar() const;
   void TrackEvents(EventsOf events);
-  void Track(const EventRecord& event);
+  void Track(const Counted<VZvEvent>& event);
+  void KeepTyped(const Counted<VZvEvent>& event);
+  bool HasWaited() const { return !fLevels.empty() && TickCount() - fStart >= kDelayTicks; }
   bool IsStopWanted(const EventRecord& event) const;
   bool IsOnStopButton(Point global) const;
 
   std::vector<Level> fLevels;  // the innermost one last
   uint32_t fStart = 0, fLastLook = 0, fLastDrawing = 0;
   bool fIsStopped = false;
-  WindowRef fWindow = nullptr;       // closes with the process
-  WindowRef fModalBefore = nullptr;  // the dialog that it stands in front of
-  Rect fPlace{};                     // where the last one was left
-  WorkHookUse fHook{gProgressHook};  // in place of the window
+  std::vector<Counted<VZvEvent>> fTyped;  // while the window showed, for a new record
+  WindowRef fWindow = nullptr;            // closes with the process
+  WindowRef fModalBefore = nullptr;       // the dialog that it stands in front of
+  Rect fPlace{};                          // where the last one was left
+  WorkHookUse fHook{gProgressHook};       // in place of the window
 };
 
 // Also what no process has got yet, unless it is for another one.
@@ -141,9 +146,20 @@ void ACadran_Ecran::CloseMethod() {
 }
 
 void ACadran_Ecran::Pause() {
-  const bool hasWaited = !fLevels.empty() && TickCount() - fStart >= kDelayTicks;
-  if (hasWaited) DropEvents();
+  if (HasWaited()) DropEvents();
   CloseWindow();
+}
+
+// Clicks were meant for what the user saw then.
+void ACadran_Ecran::PauseForEntry() {
+  if (HasWaited()) {
+    while (const Counted<VZvEvent> event = TakeProcessEvent(gProcesses.Current(), kOfUser))
+      KeepTyped(event);
+    if (IsCurrentProcessFront()) FlushEvents(kOfMouse, 0);
+  }
+  const std::vector<Counted<VZvEvent>> typed = std::exchange(fTyped, {});
+  CloseWindow();
+  for (const Counted<VZvEvent>& event : typed) PostEventToProcess(event, gProcesses.Current());
 }
 
 // A method has shown a form, or asks something.
@@ -219,6 +235,7 @@ void ACadran_Ecran::CreateWindow() {
 }
 
 void ACadran_Ecran::CloseWindow() {
+  fTyped.clear();
   fHook.End();
   if (!fWindow) return;
   fPlace = GetWindowGlobalBounds(fWindow);
@@ -263,18 +280,29 @@ void ACadran_Ecran::DrawBar() const {
   bar.Draw(kActivityOfWindow, &LookManager().GetInterfaceHandler());
 }
 
-// What else the user does is dropped: the process can't follow.
+// What else the user does is dropped, unless a new record comes next: the process can't follow.
 void ACadran_Ecran::TrackEvents(EventsOf events) {
   while (const Counted<VZvEvent> event = TakeProcessEvent(gProcesses.Current(), kOfUser))
-    Track(event->GetRecord());
+    Track(event);
   if (events == EventsOf::kProcess || !IsCurrentProcessFront()) return;
-  for (EventRecord event; WaitNextEvent(kOfUser, &event, 0, nullptr);) Track(event);
+  for (EventRecord event; WaitNextEvent(kOfUser, &event, 0, nullptr);)
+    Track(MakeCounted<VZvEvent>(event));
 }
 
-void ACadran_Ecran::Track(const EventRecord& event) {
-  if (fIsStopped || !IsStopWanted(event)) return;
+void ACadran_Ecran::Track(const Counted<VZvEvent>& event) {
+  if (fIsStopped) return;
+  if (!IsStopWanted(event->GetRecord())) return KeepTyped(event);
   fIsStopped = true;
   fLastDrawing = 0;
+}
+
+// Return before anything else was meant for the form that is gone, and would store an empty record.
+void ACadran_Ecran::KeepTyped(const Counted<VZvEvent>& event) {
+  const EventRecord& record = event->GetRecord();
+  const auto key = static_cast<char>(record.message);
+  const bool isTyped = EventMaskOf(record.what) & kOfKeys && !(record.modifiers & kCommandModifier);
+  const bool endsForm = key == kReturnCharacter || key == kEnterCharacter;
+  if (isTyped && !(endsForm && fTyped.empty())) fTyped.push_back(event);
 }
 
 bool ACadran_Ecran::IsStopWanted(const EventRecord& event) const {
@@ -303,6 +331,7 @@ bool ACadran_Ecran::IsOnStopButton(Point global) const {
 void SetProgressShown(bool isShown) { *gIsHidden = !isShown; }
 
 void PauseProgress() { gProgress->Pause(); }
+void PauseProgressForEntry() { gProgress->PauseForEntry(); }
 
 void BeginMethodProgress(PView title) { gProgress->OpenMethod(title); }
 void EndMethodProgress() { gProgress->CloseMethod(); }

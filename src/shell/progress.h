@@ -24,6 +24,8 @@ void EndMethodProgress();
 // Before something opens that the user is to answer. The window of the running process closes until
 // its work goes on. What he did while he waited for a second or longer is dropped.
 void PauseProgress();
+// The same before the form of a new record, which gets what he has typed meanwhile.
+void PauseProgressForEntry();
 
 // For scripts that play the user, see UiResolver: the button "bStop". False: no window shows it.
 bool FindProgressButton(std::string_view name, Rect* global);

@@ -54,6 +54,34 @@ TEST(EntryCommands, LetTheUserEnterRecords) {
   EXPECT_TRUE(Has(dump, "\"answers 10\""));
 }
 
+// The server is slow to store the first one. Return was pressed twice, for that one.
+TEST(EntryCommands, GiveANewRecordWhatWasTypedBeforeItsFormOpened) {
+  const std::string wait = "Run program(\"sh -c 'until test -e " + ScriptFile("typed.png") +
+                           "; do sleep 0.1; done; sleep 1.1'\")\n";
+  const std::string dump = RunInSample(
+      "Repeat\nAdd record([Companies])\n$isAdded:=OK\n" + wait + "Until ($isAdded=0)\n", R"(
+    type "First Firm"
+    restless
+    key return
+    key return
+    type "Second Firm"
+    key tab
+    type "1/2/03"
+    png typed.png
+    wait "Company"
+    idle 30
+    png second.png
+    click obj "bOK"
+    idle 90
+    wait "Company"
+    click obj "bCancel"
+    wait "Companies"
+    idle 90
+)");
+  EXPECT_TRUE(Has(dump, "\"First Firm\""));
+  EXPECT_TRUE(Has(dump, "\"Second Firm\", 2003-01-02"));
+}
+
 TEST(EntryCommands, ShowSelections) {
   const std::string dump = RunInSample(
       "Query([Companies];[Companies]ID;<;4)\n"

@@ -136,6 +136,12 @@ bool UserEnvironmentWaits() {
   return gUserEnvironmentIsOn && IsApplicationProcess() && GetMenuBarNumber() == 0;
 }
 
+// Who enters many records, one behind the other, doesn't wait for the server. In others it would
+// replace what is there, or answer a question.
+bool TakesWhatWasTyped(const saisierec& entry) {
+  return entry.recordNumber == kNewRecord && entry.purpose == EntryPurpose::kRecord;
+}
+
 std::unique_ptr<saisierec> NewEntry(TableDefinition table) {
   auto entry = std::make_unique<saisierec>(table);
   entry->startedInTransaction = gRecordHost.Current().inTransaction;
@@ -165,7 +171,8 @@ LoopedEntry::LoopedEntry(std::unique_ptr<saisierec> entry)
       fLists(fEntry.tableNumber),
       fWindow(GetProcessFormWindow()),
       fBefore(EntryOfWindow(fWindow)) {
-  PauseProgress();  // the user works with the form
+  // The user works with the form.
+  TakesWhatWasTyped(fEntry) ? PauseProgressForEntry() : PauseProgress();
   if (fBefore) fBefore->window.Detach();
   fEntry.SetWindow(std::make_unique<VFormWindow>(fWindow));
   RecordEntrySendMessage(fEntry, kFormOpened);
