@@ -35,6 +35,7 @@ struct MethodTarget {
   int16_t codeId = 0, ownerGroup = 0;  // who may run it; 0: everybody
   Counted<MethodCode> code;
   PreparedMethod* prepared = nullptr;  // the same code, if everybody may run it
+  int32_t goneSince = 0;               // the first list without the name; the code's id stays
 
   bool IsUpToDate() const { return listStamp == MethodListStamp(); }
 };
@@ -62,10 +63,16 @@ void Forget(MethodTarget& target) {
 }
 
 void LookUp(MethodTarget& target) {
+  const int16_t codeId = target.codeId;
+  const int32_t goneSince = target.goneSince;
   Forget(target);
   target.listStamp = MethodListStamp();
   target.method = FindProjectMethodByName(target.name, MethodsFound::kAll);
-  if (target.method == 0) return;
+  if (target.method == 0) {
+    target.codeId = codeId;
+    target.goneSince = goneSince != 0 ? goneSince : target.listStamp;
+    return;
+  }
   const MethodRecord& record = ProjectMethods()[target.method - 1];
   target.codeId = record.codeId;
   target.ownerGroup = record.ownerGroup;
@@ -75,7 +82,7 @@ void LookUp(MethodTarget& target) {
 class MethodCall final : public ExpressionNode {
  public:
   MethodCall(PView name, std::vector<Expression> arguments, int32_t position, int32_t result)
-      : fTarget(TargetOfMethod(name)),
+      : fTarget(&TargetOfMethod(name)),
         fArguments(std::move(arguments)),
         fPosition(position),
         fResult(result) {}
@@ -83,10 +90,10 @@ class MethodCall final : public ExpressionNode {
   Operand EvalStep(MethodFrame& caller) const override {
     if (caller.User().dialogContextEntered) [[unlikely]]
       return CallInProgram(caller);
-    const bool isReady = fTarget.prepared && fTarget.IsUpToDate();
+    const bool isReady = fTarget->prepared && fTarget->IsUpToDate();
     if (!isReady && gCompiledVariables.AreUsed()) return CallCompiled(caller);
-    PreparedMethod* const method = isReady ? fTarget.prepared : LoadFromDatabase(caller);
-    return method ? Call(caller, *method, fTarget.method) : Operand::Undefined();
+    PreparedMethod* const method = isReady ? fTarget->prepared : LoadFromDatabase(caller);
+    return method ? Call(caller, *method, fTarget->method) : Operand::Undefined();
   }
 
  private:
@@ -109,7 +116,7 @@ class MethodCall final : public ExpressionNode {
   }
 
   [[gnu::noinline]] Operand CallInProgram(MethodFrame& caller) const {
-    const int16_t codeId = FindApplicationMethod(fTarget.name);
+    const int16_t codeId = FindApplicationMethod(fTarget->name);
     if (codeId == 0) return caller.Raise(kNoSuchMethodError, fPosition);
     const Counted<MethodCode> code = LoadCodeToRun(codeId);
     return code ? Call(caller, PreparedCodeOf(*code), 0) : Operand::Undefined();
@@ -122,22 +129,31 @@ class MethodCall final : public ExpressionNode {
       argument.EvalStep(caller).MoveTo(parameters.slots.emplace_back());
     StatementContext context = caller.statement;
     context.parameters = parameters.slots;
-    gCompiledCode.RunMethod(fTarget.codeId, context);
+    gCompiledCode.RunMethod(fTarget->codeId, context);
     caller.Resume();
     return caller.TakeResult(parameters.slots[0], fResult);
   }
 
   [[gnu::noinline]] void NameCall(StackEntry& call) const {
-    call.descriptor = std::make_unique<AProcDesc>(fTarget.name);
+    call.descriptor = std::make_unique<AProcDesc>(fTarget->name);
     call.descriptor->SetId(call.codeId);
+  }
+
+  // Who renames a method changes the lines that call it, but not those that are running.
+  bool FollowsRename() const {
+    if (fTarget->codeId == 0 || fLoadedAt >= fTarget->goneSince) return false;
+    const int16_t method = FindProjectMethodIndexById(fTarget->codeId);
+    if (method != 0) fTarget = &TargetOfMethod(ProjectMethods()[method - 1].name);
+    return method != 0;
   }
 
   // False: there is no such method, or the user may not run it, which is an error.
   bool MayCall(const MethodFrame& caller) const {
     constexpr int16_t kNoAccessMessage = 63, kNoAccessError = -9991;
-    if (!fTarget.IsUpToDate()) LookUp(fTarget);
-    const bool mayRun = fTarget.ownerGroup == 0 || gUserHost.BelongsToGroup(fTarget.ownerGroup);
-    if (fTarget.method != 0 && mayRun) return true;
+    if (!fTarget->IsUpToDate()) LookUp(*fTarget);
+    if (fTarget->method == 0 && FollowsRename()) LookUp(*fTarget);
+    const bool mayRun = fTarget->ownerGroup == 0 || gUserHost.BelongsToGroup(fTarget->ownerGroup);
+    if (fTarget->method != 0 && mayRun) return true;
     SetOK(false);  // what was there before isn't the method's answer
     if (mayRun)
       caller.Raise(kNoSuchMethodError, fPosition);
@@ -149,19 +165,19 @@ class MethodCall final : public ExpressionNode {
   // Null: there is none to run, with an error unless the method is empty.
   [[gnu::noinline]] PreparedMethod* LoadFromDatabase(const MethodFrame& caller) const {
     if (!MayCall(caller)) return nullptr;
-    if (!fTarget.code) {
-      Counted<MethodCode> loaded = LoadCodeToRun(fTarget.codeId);
+    if (!fTarget->code) {
+      Counted<MethodCode> loaded = LoadCodeToRun(fTarget->codeId);
       // Another process may have loaded it meanwhile, and runs what it has.
-      if (!fTarget.code) fTarget.code = std::move(loaded);
+      if (!fTarget->code) fTarget->code = std::move(loaded);
     }
-    if (!fTarget.code) return nullptr;
-    PreparedMethod& prepared = PreparedCodeOf(*fTarget.code);
-    if (fTarget.ownerGroup == 0) fTarget.prepared = &prepared;
+    if (!fTarget->code) return nullptr;
+    PreparedMethod& prepared = PreparedCodeOf(*fTarget->code);
+    if (fTarget->ownerGroup == 0) fTarget->prepared = &prepared;
     return &prepared;
   }
 
   [[gnu::noinline]] void RunLogged(const PreparedMethod& method, MethodFrame& frame) const {
-    const LoggedCall logged(true, "meth", fTarget.name.View());
+    const LoggedCall logged(true, "meth", fTarget->name.View());
     RunMethodLines(method, frame);
   }
 
@@ -176,7 +192,8 @@ class MethodCall final : public ExpressionNode {
     return slot;
   }
 
-  MethodTarget& fTarget;
+  mutable MethodTarget* fTarget;
+  const int32_t fLoadedAt = MethodListStamp();
   const std::vector<Expression> fArguments;
   const int32_t fPosition, fResult;
 };

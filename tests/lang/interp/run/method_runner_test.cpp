@@ -183,6 +183,21 @@ TEST_F(MethodRunnerTest, ForgetsMethodsThatHaveChanged) {
   EXPECT_EQ(Number("a"), 2);
 }
 
+// Its calls follow, but not in lines that are running.
+TEST_F(MethodRunnerTest, CallsMethodsThatWereRenamedMeanwhile) {
+  AddMethod("Answer", "$0:=1");
+  auto later = MakeCounted<MethodCode>();
+  later->lines = Tokenize("b:=Answer");
+  gProcesses.YieldIfSliceElapsed = [] { AddMethods({{"Reply", kFirstMethod}}); };
+  Run("a:=Answer\nFor ($i;1;300)\nEnd for\na:=a+Answer\na:=a+Answer");
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_EQ(Number("a"), 3);
+  RunMethod(later, {});
+  EXPECT_NE(PendingRuntimeError(), 0) << "the name is gone";
+  Run("For ($i;1;300)\nEnd for\nb:=Reply");
+  EXPECT_EQ(Number("b"), 1);
+}
+
 TEST_F(MethodRunnerTest, RunsReplacedCodeToItsEnd) {
   AddMethod("Work", "For ($i;1;300)\nEnd for\n$0:=Work\n$0:=$0+1");
   gProcesses.YieldIfSliceElapsed = [] { WriteCode(kFirstMethod, "$0:=10"); };
