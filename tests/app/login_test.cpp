@@ -1,5 +1,8 @@
 #include "users/login.h"
 
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include <filesystem>
 
 #include "data/records/current_record.h"
@@ -12,6 +15,7 @@
 #include "tests/app/program_fixture.h"
 #include "tests/lang/interp/process/test_dialogs.h"
 #include "tests/lang/interp/run/test_methods.h"
+#include "tests/support/child_process.h"
 #include "tests/support/test_places.h"
 #include "users/access/access_tests.h"
 #include "users/access/security_token.h"
@@ -221,6 +225,25 @@ TEST_F(LoginTest, ProcessesThatAddUsersTogetherKeepTheirGroups) {
     }
   });
   EXPECT_TRUE(gOpened);
+}
+
+// The server lets one client at a time change them.
+TEST_F(LoginTest, ClientsThatAddUsersTogetherWaitForEachOther) {
+  const ServerProcess server;
+  const pid_t other = ForkChild();
+  static const std::string client = other == 0 ? "second " : "first ";
+  RunApplication(server, [] {
+    for (int i = 0; i < 20; ++i) {
+      const std::string name = client + std::to_string(i);
+      int16_t user = kNewUser;
+      EXPECT_EQ(StoreUser(user, [&](UserRecord& record) { record.name = name; }), 0) << name;
+    }
+  });
+  EXPECT_TRUE(gOpened);
+  if (other == 0) _exit(HasFailure());
+  int status = -1;
+  waitpid(other, &status, 0);
+  EXPECT_EQ(status, 0);
 }
 
 TEST_F(LoginTest, TellsADeletedUserWhyHisNewProcessesReachNothing) {
