@@ -6,6 +6,7 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/scheduler.h"
+#include "lang/tokens/command_enabler.h"
 #include "net/crypto/crypto_bundle.h"
 #include "net/link/database_open.h"
 #include "net/link/database_steps.h"
@@ -120,6 +121,7 @@ void ForgetSettingsOfMethods() {
   gSettings.realTolerance = usual.realTolerance;
   gSettings.realNoiseDigits = usual.realNoiseDigits;
   ForgetChosenPrefs();
+  GetFormulaCommandEnabler().SetTable({});
 }
 
 }  // namespace

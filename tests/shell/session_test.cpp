@@ -4,6 +4,7 @@
 
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
+#include "lang/tokens/command_enabler.h"
 #include "net/link/database_steps.h"
 #include "platform/base/clock.h"
 #include "tests/shell/shell_fixture.h"
@@ -53,6 +54,7 @@ TEST_F(ShutDown, EndsTheApplicationProcessLastAndForgetsWhatMethodsLeft) {
   InterprocessVariables().CreateVariable("left");
   gSettings.century = 20;
   const double tolerance = std::exchange(gSettings.realTolerance, 0.001);
+  GetFormulaCommandEnabler().SetTable({{PStr<255>("Delete")}});
   ReopenSession();
   ShutDownSession(true);
   EXPECT_EQ(gLog, "windows other application again");
@@ -60,6 +62,7 @@ TEST_F(ShutDown, EndsTheApplicationProcessLastAndForgetsWhatMethodsLeft) {
   EXPECT_FALSE(InterprocessVariables().FindVariableEntry("left"));
   EXPECT_EQ(gSettings.century, 0);
   EXPECT_EQ(gSettings.realTolerance, tolerance);
+  EXPECT_FALSE(GetFormulaCommandEnabler().IsRoutineListed("Delete")) << "another one has the name";
 }
 
 TEST_F(ShutDown, CutsOffWhatDoesNotStopAndThenOpensNoOtherDatabase) {

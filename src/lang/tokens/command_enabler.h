@@ -45,7 +45,7 @@ class ACommandEnabler final : public VObject {
 // Those that an 'EnCm' of the program names.
 std::vector<int16_t> CommandsOfList(int16_t id);
 
-// The program has one. What methods allow lasts until it quits.
+// The program has one. What methods allow lasts until their database closes.
 ACommandEnabler& GetFormulaCommandEnabler();
 
 }  // namespace zv
