@@ -260,6 +260,65 @@ key cmd+q
             "2 3 33 25 4 dc 0 2 3 1 cNewhNew 2 2 3 2 1 ");
 }
 
+// A timer fills all arrays anew: each time one comes above, and each wait is what the next one's was.
+TEST(ListBox, KeepsWhatIsTypedWhileATimerMovesTheRows) {
+  std::string text = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/forms/waiting.form") << R"(form "Waiting"
+listbox lWaiting at 20,20 500x200 vscroll rowheight=20
+  column aWait "Minutes" width=80 type=real
+  column aWho "Who" width=100
+  column aNote "Note" width=200
+button bCall "Call" at 20,240 80x20
+default bOK "OK" at 440,240 80x20 action=accept
+method <<
+If (Form event=1)
+vTurn:=0
+Set form timer(30)
+End if
+If (((Form event=1) | (Form event=27)) & (vTurn<6))
+vTurn:=vTurn+1
+Declare real array(aWait;0)
+Declare text array(aWho;0)
+Declare text array(aNote;0)
+For ($i;1;vTurn+3)
+Append to array(aWait;$i)
+Append to array(aWho;"Visitor "+Number to text(vTurn-$i))
+Append to array(aNote;"")
+End for
+End if
+>>
+method lWaiting <<
+If (Form event=20)
+[Companies]Notes:=aWho{aWho}+": "+aNote{aNote}
+End if
+>>
+method bCall <<
+Go to object(aNote;Find in array(aWho;"Visitor -1"))
+>>
+)";
+  text += "form 1 \"Waiting\" input from forms/waiting.form\n";
+  ServerProcess server(text);
+  ExpectCleanRun(server, R"(wait "Companies"
+click "Tables" 13 12
+popup "Waiting"
+click obj "Name" 2 x2
+png waiting.png
+click obj "bCall"
+type "in "
+idle 45
+type "a "
+idle 45
+type "hurry"
+png waiting_typed.png
+key return
+click obj "bOK"
+wait "Companies: 120 of 120"
+key cmd+q
+)");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("\"Visitor -1: in a hurry\""), std::string::npos);
+}
+
 // One firm with very many products: the first and the last row, sorted, changed and added.
 TEST(ListBox, ShowsAsManyRowsAsThereAre) {
   constexpr int kProducts = 15000;

@@ -1,7 +1,5 @@
 // Cells that are open: their editor, their values, and the way from one to the next.
 #include <algorithm>
-#include <map>
-#include <ranges>
 #include <utility>
 
 #include "forms/grid/cell_drawing.h"
@@ -10,6 +8,7 @@
 #include "forms/model/runtime/entry_text.h"
 #include "forms/model/runtime/form_window.h"
 #include "forms/model/runtime/value_text.h"
+#include "platform/ui/sound.h"
 #include "resources/forms/entry.h"
 
 namespace zv {
@@ -22,13 +21,6 @@ DisplayAttributes LimitsOf(const GridColumn& column) {
   limits.excludedList = column.excludedList;
   limits.filter = column.filter;
   return limits;
-}
-
-bool IsText(uint8_t type) { return type == kZvAlpha || type == kZvText || type == kZvString; }
-
-bool IsSame(const TypedValue& a, const TypedValue& b) {
-  if (IsText(a.type) && IsText(b.type)) return ValueText(a) == ValueText(b);
-  return !ValuesDiffer(a, b);
 }
 
 }  // namespace
@@ -151,13 +143,14 @@ void VFormGridView::EndEditWithEvent(bool commit, ClosedRow row) {
 }
 
 // What is refused stays to be corrected, as in a field.
-bool VFormGridView::CommitEdit() {
+bool VFormGridView::CommitEdit(const std::function<void()>& whenStored) {
   CatchUp();
   const VFormGrid::Cell cell = fEditCell;
   if (cell.column == 0) return true;
   const ObjectGuard guard(&fGrid);
   const Typed typed = StoreTypedText(cell.column, cell.row);
   if (!guard) return true;
+  if (whenStored) whenStored();
   if (typed == Typed::kStored) fGrid.Report(kEventDataChange, cell.column);
   if (typed != Typed::kRefused || !GetEditor()) return true;
   GetEditor()->SetModified(true);
@@ -165,11 +158,18 @@ bool VFormGridView::CommitEdit() {
   return false;
 }
 
-bool VFormGridView::LeaveCell(ClosedRow row) {
+bool VFormGridView::LeaveCell(ClosedRow row, VFormGrid::Cell* next) {
   const ObjectGuard guard(&fGrid);
-  if (!CommitEdit()) return false;
+  RowMark rowOfNext;
+  const auto markNext = [&] {
+    if (next) rowOfNext = MarkCell(*next);
+  };
+  if (!CommitEdit(markNext)) return false;
   if (guard) EndEditWithEvent(true, row);
-  return static_cast<bool>(guard);
+  if (!guard) return false;
+  Rows().Update();
+  if (next) next->row = rowOfNext.FindOr(next->row);
+  return true;
 }
 
 // --- The row of the open cell ---
@@ -179,67 +179,19 @@ void VFormGridView::CatchUp() {
 }
 
 void VFormGridView::NoteOpenRow() {
+  if (fEditCell.column > 0 && !fOpenRow.IsFresh(fEditCell.column, fEditCell.row))
+    fOpenRow = MarkCell(fEditCell);
+}
+
+// Where they have moved the row, the cell follows.
+void VFormGridView::FollowOwnMethods() {
   if (fEditCell.column == 0) return;
-  std::vector<uint32_t> stamps;
-  for (int32_t column = 1; column <= fGrid.CountColumns(); ++column)
-    stamps.push_back(Rows().GetStamp(column));
-  if (stamps == fOpenRow.stamps && fOpenRow.row == fEditCell.row) return;
-  fOpenRow = {.row = fEditCell.row, .stamps = std::move(stamps)};
-  const TypedValue* open = Rows().Column(fEditCell.column);
-  for (int32_t column = 1; column <= fGrid.CountColumns(); ++column) {
-    OwnedValue& value = fOpenRow.values.emplace_back();
-    const TypedValue* array = Rows().Column(column);
-    if (array && array != open && array->type != kZvPictureArray)
-      DuplicateValue(CellValue(*fGrid.Column(column), *array, fEditCell.row), value);
-  }
-  for (int32_t column = 1; column <= fGrid.CountColumns(); ++column)
-    fOpenRow.tells.push_back(FindOpenValue(column) > 0);
-}
-
-// The only row that has it there. 0: none, or several.
-int32_t VFormGridView::FindOpenValue(int32_t column) const {
-  const TypedValue& value = fOpenRow.values[column - 1];
-  const TypedValue* array = Rows().Column(column);
-  int32_t found = 0;
-  for (int32_t row = 1; array && value.type != kZvUndefined && row <= Rows().Count(); ++row) {
-    if (!IsSame(CellValue(*fGrid.Column(column), *array, row), value)) continue;
-    if (found > 0) return 0;
-    found = row;
-  }
-  return found;
-}
-
-bool VFormGridView::IsLikeOpenRow(int32_t row) const {
-  for (int32_t column = 1; column <= std::ssize(fOpenRow.values); ++column) {
-    const TypedValue& value = fOpenRow.values[column - 1];
-    if (value.type == kZvUndefined) continue;
-    const TypedValue* array = Rows().Column(column);
-    if (!array || !IsSame(CellValue(*fGrid.Column(column), *array, row), value)) return false;
-  }
-  return true;
-}
-
-// Rows move in all their columns at once: while one of these is as it was, only values have
-// changed.
-int32_t VFormGridView::FindOpenRow() const {
-  for (int32_t column = 1; column <= std::ssize(fOpenRow.values); ++column) {
-    const bool tells =
-        column == fEditCell.column || fOpenRow.values[column - 1].type != kZvUndefined;
-    if (tells && Rows().GetStamp(column) == fOpenRow.stamps[column - 1]) return fEditCell.row;
-  }
-  const bool tells = std::ranges::count(fOpenRow.tells, true) > 0;
-  if (fEditCell.column == 0 || !tells || IsLikeOpenRow(fEditCell.row)) return fEditCell.row;
-  std::map<int32_t, int> found;  // rows, and how much of what only the open one had they have
-  for (int32_t column = 1; column <= std::ssize(fOpenRow.tells); ++column)
-    if (fOpenRow.tells[column - 1]) ++found[FindOpenValue(column)];
-  found.erase(0);
-  const int most = found.empty() ? 0 : std::ranges::max(std::views::values(found));
-  const auto hasMost = [most](const auto& row) { return row.second == most; };
-  return std::ranges::count_if(found, hasMost) == 1 ? std::ranges::find_if(found, hasMost)->first
-                                                    : 0;
+  Rows().Update();
+  MoveOpenCell(fOpenRow.FindOr(fEditCell.row));
 }
 
 void VFormGridView::MoveOpenCell(int32_t row) {
+  if (row == fEditCell.row) return NoteOpenRow();
   fEditCell.row = row;
   if (row > GetRowCount()) SetRowCount(Rows().Count());
   if (fEditor.get()) SetCell(fEditCell.column, row, fEditor.get());
@@ -260,7 +212,7 @@ VFormGridView::Typed VFormGridView::StoreTypedText(int32_t column, int32_t row) 
   const std::string typed =
       ReadTypedCharacters(*editor, before.type, fGrid.RetainTextConverter().get());
   OwnedValue value;
-  if (!IsText(before.type)) {
+  if (!IsText(before)) {
     value.type = before.type;
     value.array = {};
     if (before.type == kZvDate) value.date = before.date;
@@ -275,6 +227,7 @@ VFormGridView::Typed VFormGridView::StoreTypedText(int32_t column, int32_t row) 
       !Rows().Store(column, row, value))
     return Typed::kNothingNew;
   Rows().SetCurrentRow(row);
+  NoteOpenRow();
   return Typed::kStored;
 }
 
@@ -292,6 +245,7 @@ bool VFormGridView::ChangeCell(int32_t column, int32_t row, const TypedValue& va
       !Rows().Store(column, row, value))
     return false;
   Rows().SetCurrentRow(row);
+  NoteOpenRow();
   fGrid.Report(kEventDataChange, column);
   return true;
 }
@@ -369,10 +323,15 @@ void VFormGridView::OpenList(int32_t column, int32_t row) {
   Rect below;
   cell.ToQDRect(below);
   const ObjectGuard guard(&fGrid);
+  const RowMark pressed = MarkCell({column, row});
   const int32_t chosen = RunDropList(FindFormWindowRef(fGrid.GetContext()), below, rows, look);
   if (!guard || chosen == 0) return;
+  fGrid.RefreshValue(false);
+  row = pressed.Find();
+  if (row == 0) return SysBeep(kLostBeep);
 
-  if (VFilteredTextEdit* editor = fEditCell.column == column ? GetEditor() : nullptr) {
+  if (VFilteredTextEdit* editor =
+          fEditCell.column == column && fEditCell.row == row ? GetEditor() : nullptr) {
     editor->SetText(VText(choices[chosen - 1].View()));
     editor->SelectAll();
     editor->SetModified(true);
@@ -387,7 +346,7 @@ void VFormGridView::OpenList(int32_t column, int32_t row) {
     value.type = kZvBoolean;
     value.boolean = chosen == 1;
   } else {
-    if (!IsText(before.type)) value.type = before.type, value.array = {};
+    if (!IsText(before)) value.type = before.type, value.array = {};
     const DisplayAttributes limits = LimitsOf(*settings);
     const std::string_view choice = choices[chosen - 1].View();
     if (!CheckRoom(column, choice) ||
@@ -456,8 +415,8 @@ VFormGrid::Cell VFormGridView::FindNextEditableCell(VFormGrid::Cell from, bool b
 }
 
 void VFormGridView::MoveEdit(bool backwards) {
-  const VFormGrid::Cell from = fEditCell;
-  if (!LeaveCell() || from.row > Rows().Count()) return;
+  VFormGrid::Cell from = fEditCell;
+  if (!LeaveCell(ClosedRow::kAsItIs, &from) || from.row > Rows().Count()) return;
   const VFormGrid::Cell next = FindNextEditableCell(from, backwards);
   if (next.column == from.column && next.row == from.row) return;
   ScrollCellIntoView(next.column, next.row);

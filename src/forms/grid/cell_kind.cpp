@@ -3,6 +3,7 @@
 #include "data/lists/choice_lists.h"
 #include "forms/look/look_context.h"
 #include "forms/model/runtime/value_text.h"
+#include "lang/interp/process/variable_table.h"
 #include "lang/interp/values/string_list_reference.h"
 #include "lang/values/array_value.h"
 
@@ -65,6 +66,14 @@ TypedValue CellValue(const GridColumn& column, const TypedValue& array, int32_t 
     default: MakeUndefined(value);
   }
   return value;
+}
+
+bool IsText(const TypedValue& cell) {
+  return cell.type == kZvAlpha || cell.type == kZvText || cell.type == kZvString;
+}
+
+bool IsSame(const TypedValue& a, const TypedValue& b) {
+  return IsText(a) && IsText(b) ? ValueText(a) == ValueText(b) : !ValuesDiffer(a, b);
 }
 
 // --- Formats ---

@@ -28,6 +28,8 @@ constexpr bool HasList(CellKind kind) {
 // An element as a value, which shares its memory: read it before anything else runs, never clear
 // it. Undefined where there is none.
 TypedValue CellValue(const GridColumn& column, const TypedValue& array, int32_t row);
+bool IsText(const TypedValue& cell);
+bool IsSame(const TypedValue& a, const TypedValue& b);  // of two cells
 
 // Where pictures stand in their cells: commands have other numbers for it.
 uint8_t StoredPictureFormat(uint8_t ofCommand);

@@ -82,7 +82,7 @@ int32_t VFormGrid::Report(int32_t event, int32_t column) {
   PushScriptContext(std::move(context));
   const ObjectGuard guard(this);
   const int32_t result = RunScriptEvent(0);
-  if (guard) GridView().NoteOpenRow();
+  if (guard) GridView().FollowOwnMethods();
   return result;
 }
 

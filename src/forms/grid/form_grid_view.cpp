@@ -72,15 +72,16 @@ CellKind VFormGridView::KindOf(int32_t column) const {
 }
 
 void VFormGridView::FollowRows() {
-  constexpr int16_t kRefusalBeep = 8;
-  const int32_t row = FindOpenRow();
-  if (fEditCell.column > 0 && (row == 0 || row > Rows().Count())) {
-    if (GetEditor() && GetEditor()->IsModified()) SysBeep(kRefusalBeep);
-    const ObjectGuard guard(&fGrid);
-    EndEdit(false);
-    if (!guard) return;
-  } else if (row != fEditCell.row) {
-    MoveOpenCell(row);
+  const ObjectGuard guard(&fGrid);
+  if (fEditCell.column > 0) {
+    if (const int32_t row = fOpenRow.Find()) {
+      MoveOpenCell(row);
+      Rows().SetCurrentRow(row);  // new arrays have none
+    } else {
+      if (GetEditor() && GetEditor()->IsModified()) SysBeep(kLostBeep);
+      EndEdit(false);
+      if (!guard) return;
+    }
   }
   if (fEditCell.column > 0 && Rows().HasChanged(fEditCell.column) && GetEditor())
     ShowValue(fEditCell.column, fEditCell.row, false);

@@ -5,11 +5,13 @@
 // list box itself, so whoever goes on afterwards looks for all of them again.
 #pragma once
 
+#include <functional>
 #include <optional>
 
 #include "forms/grid/cell_editor.h"
 #include "forms/grid/cell_kind.h"
 #include "forms/grid/form_grid.h"
+#include "forms/grid/row_mark.h"
 #include "toolbox/views/cells/cell_view.h"
 
 namespace zv {
@@ -23,8 +25,8 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   void LoadSettings();  // all but fonts and colours, which are read while it draws
   void StyleChanged();  // those of an open cell
   void FollowRows();
-  void CatchUp();      // before anything is done with an open cell: methods may have moved its row
-  void NoteOpenRow();  // after its own methods, which may change it
+  void CatchUp();  // before anything is done with an open cell: methods may have moved its row
+  void FollowOwnMethods();  // they have run, perhaps while a cell was open
 
   // --- The open cell (cell_editing.cpp) ---
   //
@@ -40,9 +42,12 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   // Its row may be the only one that is selected then, also for the methods that hear of the end.
   enum class ClosedRow : uint8_t { kAsItIs, kSelected };
   void EndEditWithEvent(bool commit, ClosedRow row = ClosedRow::kAsItIs);
-  bool CommitEdit();  // the cell stays open; false: with a text that is no such value
-  // False: it stays open with what was refused, or the list box is gone.
-  bool LeaveCell(ClosedRow row = ClosedRow::kAsItIs);
+  // The cell stays open; false: with a text that is no such value. `whenStored`: before methods
+  // run.
+  bool CommitEdit(const std::function<void()>& whenStored = {});
+  // False: it stays open with what was refused, or the list box is gone. `next`: gets another row
+  // where methods move its own, as when they sort by what was typed.
+  bool LeaveCell(ClosedRow row = ClosedRow::kAsItIs, VFormGrid::Cell* next = nullptr);
   void GoToCell(int32_t column, int32_t row);
 
   // --- Rows ---
@@ -76,6 +81,8 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   int32_t GetColumnHeaderCursor(const VPoint& point) const override;
 
  private:
+  static constexpr int16_t kLostBeep = 8;  // what was typed or chosen has no row any more
+
   friend class VGridColumnSizer;
   friend class VGridColumnDragger;
   friend class GridRowDragger;
@@ -87,9 +94,10 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   // Editing
   void OpenEditor(int32_t column, int32_t row);
   void ShowValue(int32_t column, int32_t row, bool selectAll);
-  int32_t FindOpenValue(int32_t column) const;
-  bool IsLikeOpenRow(int32_t row) const;
-  int32_t FindOpenRow() const;  // 0: it is gone, or nothing tells where it is
+  RowMark MarkCell(const VFormGrid::Cell& cell) const {
+    return {fGrid.Settings(), Rows(), cell.column, cell.row};
+  }
+  void NoteOpenRow();
   void MoveOpenCell(int32_t row);
   enum class Typed : uint8_t { kNothingNew, kStored, kRefused };
   Typed StoreTypedText(int32_t column, int32_t row);
@@ -124,21 +132,15 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   VFormGrid::Cell fEditCell;
   FrameRef fEditor;
   VText fShownValue;  // of the open cell, before anything was typed
-  // The row of the open cell, to find it again where methods have moved it.
-  struct OpenRow {
-    int32_t row = 0;
-    std::vector<OwnedValue> values;  // by column; undefined: says nothing about the row
-    std::vector<uint32_t> stamps;
-    std::vector<bool> tells;  // no other row had that value
-  };
-  OpenRow fOpenRow;
+  RowMark fOpenRow;
   std::optional<TextDrop> fTextDrop;  // into the open cell
   int32_t fCursorRow = 0;             // that the keys move; 0: none
   int32_t fRangeStart = 0;            // of a range that the shift key extends; 0: none
 
   // A second click on a selected row opens its cell, unless it becomes a double click.
   struct SlowClick {
-    VFormGrid::Cell cell;
+    int32_t column;
+    RowMark row;
     uint32_t ticks;
   };
   std::optional<SlowClick> fSlowClick;

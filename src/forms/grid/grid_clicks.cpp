@@ -15,7 +15,10 @@ void VFormGridView::CellsClicked(int32_t column, int32_t row, VClic& click) {
   const ObjectGuard guard(&fGrid);
   const int32_t editedRow = fEditCell.row;
   fSlowClick.reset();
-  if (!LeaveCell()) return;
+  const bool staysInRow = editedRow == 0 || editedRow == row;
+  VFormGrid::Cell pressed{column, row};
+  if (!LeaveCell(ClosedRow::kAsItIs, &pressed)) return;
+  row = pressed.row;
   const bool isRow = row >= 1 && row <= Rows().Count();
   if (!isRow) row = 0;
   fGrid.currentCell = {fGrid.Column(column) ? column : 0, row};
@@ -37,9 +40,10 @@ void VFormGridView::CellsClicked(int32_t column, int32_t row, VClic& click) {
     if (hasChanged) fGrid.RefreshValue(true);
     drag = DragRow(row, click);
     if (!guard) return;
-    const bool opensCell = wasSelected && (editedRow == 0 || editedRow == row) &&
-                           HasEditor(KindOf(column)) && IsEditable(column);
-    if (opensCell && drag == RowDrag::kNone) fSlowClick = {{column, row}, VSystem::GetTicks()};
+    const bool opensCell =
+        wasSelected && staysInRow && HasEditor(KindOf(column)) && IsEditable(column);
+    if (opensCell && drag == RowDrag::kNone)
+      fSlowClick = {column, MarkCell({column, row}), VSystem::GetTicks()};
   }
   if (drag != RowDrag::kMoved && !(isSingle && hasKey))
     fGrid.Report(click.IsDoubleClick() ? kEventDoubleClick : kEventClick, column);
@@ -90,10 +94,12 @@ VFormGridView::RowDrag VFormGridView::DragRow(int32_t row, const VClic& click) {
   const ObjectGuard guard(&fGrid);
   if (fGrid.Settings().hasMovableRows) {
     const int64_t h = GetScrolledView()->GetScrollH(), v = GetScrolledView()->GetScrollV();
+    const RowMark dragged = MarkCell({0, row});
     GridRowDragger dragger(*this, click, fGrid.IsDraggable());
     if (!dragger.Run() || !guard) return dragger.IsGivenUp() ? RowDrag::kDragged : RowDrag::kNone;
     if (!dragger.IsHandedOver()) {
-      if (MoveRow(row, dragger.GetDropRow())) return RowDrag::kMoved;
+      Rows().Update();
+      if (MoveRow(dragged.Find(), dragger.GetDropRow())) return RowDrag::kMoved;
       return dragger.HasMoved() ? RowDrag::kDragged : RowDrag::kNone;
     }
     // On its way out the mouse may have scrolled, but the row is the one that was pressed.
@@ -102,10 +108,10 @@ VFormGridView::RowDrag VFormGridView::DragRow(int32_t row, const VClic& click) {
   return fGrid.DragOut(click) ? RowDrag::kDragged : RowDrag::kNone;
 }
 
-// False: it is there already.
+// False: it is there already, or it has gone.
 bool VFormGridView::MoveRow(int32_t row, int32_t before) {
   int32_t to = before;
-  if (to == 0 || to == row || to == row + 1) return false;
+  if (row == 0 || to == 0 || to == row || to == row + 1) return false;
   if (row < to) --to;
   Rows().Move(row, to);
   Rows().Select(to, 1, SelectMode::kOnly);
@@ -185,9 +191,10 @@ void VFormGridView::Wait() {
     return;
   }
   if (VSystem::GetTicks() - fSlowClick->ticks <= VSystem::GetDoubleClickTime()) return;
-  const VFormGrid::Cell cell = fSlowClick->cell;
+  fGrid.RefreshValue(false);
+  const VFormGrid::Cell cell{fSlowClick->column, fSlowClick->row.Find()};
   fSlowClick.reset();
-  if (!HasEditor(KindOf(cell.column))) return;
+  if (!HasEditor(KindOf(cell.column)) || cell.row == 0) return;
   const ObjectGuard guard(&fGrid);
   fGrid.Report(kEventCellOpens, cell.column);
   if (!guard) return;

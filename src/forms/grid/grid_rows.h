@@ -28,6 +28,8 @@ class GridRows {
   // exist yet.
   void Bind();
 
+  void Update();  // what is asked for below, after methods have run
+
   // Once in each pass. The arrays of the selection and of the rows follow the columns. True:
   // something has changed since.
   bool Follow();
@@ -67,7 +69,6 @@ class GridRows {
 
  private:
   int32_t Place(const VariableRef& variable);  // among the arrays; -1: it has no name
-  void Update();
   void ResizeRowArrays();
   bool MovesWithRows(int32_t place) const;
   const BoundArray* ArrayOf(int32_t place) const;

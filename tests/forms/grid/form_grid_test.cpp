@@ -524,13 +524,7 @@ TEST_F(GridMethodsTest, EndTheEventTheyAreIn) {
     for (int deed = 0; deed < kDeeds; ++deed) {
       for (int event = 0; event < 30; ++event) {
         if (runs++ > 0) {  // a new form with the same list box
-          context.reset();
-          form = std::make_unique<FormPageTable>();
-          record = &FormTest::Add<ListBoxRecord>(1, "list", At(10, 10, 140, 300));
-          record->variable = "chosen";
-          record->scope = kProcessScope;
-          record->objectMethod = 2000;
-          record->eventMask = ~uint64_t{0};
+          StartNewForm();
           Settings() = whole;
           FormTest::Set("prices", RealArray({30, 20, 50, 10, 40}));
         }

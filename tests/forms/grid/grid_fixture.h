@@ -14,14 +14,10 @@ class GridTest : public ControlTest {
 
   GridTest() {
     InstallGrids();
+    FormTest::Set("seen", TextValue(""));
     WriteCode(2000, "seen:=seen+\"box \"");
     WriteCode(2001, "seen:=seen+\"price \"");
-    record = &FormTest::Add<ListBoxRecord>(1, "list", At(10, 10, 140, 300));
-    record->variable = "chosen";
-    record->scope = kProcessScope;
-    record->objectMethod = 2000;
-    record->eventMask = ~uint64_t{0};
-    Settings().rowHeight = kRowHeight;
+    AddListBox();
     AddColumn("names", 100, GridArrayKind::kText);
     AddColumn("prices", 60, GridArrayKind::kReal).objectMethod = 2001;
     Settings().columns.back().eventMask = ~uint64_t{0};
@@ -33,6 +29,20 @@ class GridTest : public ControlTest {
     for (const bool isThere : {true, false, true, false, true})
       AppendBooleanArrayElement(stock, isThere);
     FormTest::Set("stock", std::move(stock));
+  }
+
+  void AddListBox() {
+    record = &FormTest::Add<ListBoxRecord>(1, "list", At(10, 10, 140, 300));
+    record->variable = "chosen";
+    record->scope = kProcessScope;
+    record->objectMethod = 2000;
+    record->eventMask = ~uint64_t{0};
+    Settings().rowHeight = kRowHeight;
+  }
+  void StartNewForm() {
+    context.reset();
+    form = std::make_unique<FormPageTable>();
+    AddListBox();
   }
 
   static VariableRef Named(PView name) {
