@@ -74,7 +74,8 @@ class RecordButtonsTest : public testing::Test {
  protected:
   using Files = std::vector<std::pair<std::string, std::string>>;
 
-  // Answers the records afterwards. `changes`: files in place of the usual ones.
+  // Answers the records afterwards. `changes`: files in place of the usual ones. While the script
+  // says "pause", a colleague runs the method "Take".
   static std::string Work(const std::string& script, const Files& changes,
                           const char* database = kDatabase) {
     const std::string buttonBelow = "button bTry \"Try\" at 10,22 70x20\n";
@@ -92,7 +93,10 @@ class RecordButtonsTest : public testing::Test {
     files.insert(files.end(), changes.begin(), changes.end());
     for (const auto& [name, text] : files) std::ofstream(TestHomeFolder() + "/" + name) << text;
     ServerProcess server(database);
-    ExpectCleanRun(server, "wait \"Firms: 3 of 3\"\n" + script + "\nkey cmd+q\n");
+    const std::string begin = "wait \"Firms: 3 of 3\"\n", end = "\nkey cmd+q\n";
+    ExpectCleanRun(RunClientWithPause(server, begin + script + end, [&](pid_t) {
+      ExpectCleanRun(server, begin + Run("Take") + end);
+    }));
     server.Stop();
     return server.Dump();
   }
@@ -123,6 +127,27 @@ Save record([People])
 >>
 )"}});
   EXPECT_TRUE(Has(dump, R"((2, "Bob", 1, 18))"));
+}
+
+TEST_F(RecordButtonsTest, OfAListChangeTheFirmToWhichOthersHaveMovedTheRow) {
+  const std::string dump = Work(
+      Run("Show") + R"(
+    click obj "Name" 1
+    pause
+    click obj "bTry"
+    idle 20
+    key escape
+  )",
+      {{"people.form", std::string(kRows) + R"(
+button bTry "Try" at 10,22 70x20
+method bTry <<
+[Firms]Hours:=[Firms]Hours+10
+Save record([Firms])
+>>
+)"},
+       {"take.txt", "Query([People];[People]ID;=;1)\n[People]Firm:=2\nSave record([People])\n"}});
+  EXPECT_TRUE(Has(dump, R"((1, "Rio", 1))"));
+  EXPECT_TRUE(Has(dump, R"((2, "Avila", 12))"));
 }
 
 // What they show afterwards is new, and what was entered before stays as it was stored.
@@ -262,16 +287,18 @@ method bTry <<
 TEST_F(RecordButtonsTest, OfANewRecordGiveOthersTheirOwnNumbers) {
   const std::string branch = "Create record([Firms])\n[Firms]ID:=Sequence number([Firms])\n";
   const auto work = [&](const std::string& method, const std::string& end) {
-    return Work("menu 1800 2\nwait \"Entry for Firms\"\nclick obj \"Name\"\ntype \"Lima\"\n"
-                "click obj \"bTry\"\n" + end + "click obj \"bOK\"\nkey escape\nwait \"Firms:\"\n",
-                {{"firm.form", kEntry + ("method bTry <<\n" + branch + method + ">>\n")}});
+    return Work(
+        "menu 1800 2\nwait \"Entry for Firms\"\nclick obj \"Name\"\ntype \"Lima\"\n"
+        "click obj \"bTry\"\n" +
+            end + "click obj \"bOK\"\nkey escape\nwait \"Firms:\"\n",
+        {{"firm.form", kEntry + ("method bTry <<\n" + branch + method + ">>\n")}});
   };
   const std::string saved = work("[Firms]Name:=\"Quito\"\nSave record([Firms])\n", "");
   EXPECT_TRUE(Has(saved, "(4, \"Lima\"") && Has(saved, "(5, \"Quito\"")) << saved;
   // The form goes on with the other one, whether the first is saved or not.
   for (const char* answer : {"bSave", "bDontSave"}) {
-    const std::string shown = work("", std::string("click obj \"") + answer +
-                                           "\"\nclick obj \"Name\"\ntype \"Quito\"\n");
+    const std::string shown =
+        work("", std::string("click obj \"") + answer + "\"\nclick obj \"Name\"\ntype \"Quito\"\n");
     EXPECT_TRUE(Has(shown, "(5, \"Quito\"")) << answer;
   }
 }
@@ -426,8 +453,8 @@ subform People at 10,200 250x100 table=People
 
 // The transaction had nothing to do with it.
 TEST_F(RecordButtonsTest, KeepTheSelectionOfASubformWhenATransactionIsTakenBack) {
-  const std::string dump = Work(
-      Run("Show") + R"(
+  const std::string dump =
+      Work(Run("Show") + R"(
     wait obj "bFind"
     click obj "bFind"
     click obj "bTry"
@@ -435,8 +462,8 @@ TEST_F(RecordButtonsTest, KeepTheSelectionOfASubformWhenATransactionIsTakenBack)
     click obj "bOK"
     gone obj "bFind"
   )",
-      {{"show.txt", "Select all records([Firms])\nModify record([Firms])\n"},
-       {"firm.form", kEntry + std::string(R"(
+           {{"show.txt", "Select all records([Firms])\nModify record([Firms])\n"},
+            {"firm.form", kEntry + std::string(R"(
 subform People at 10,200 250x100 table=People
 button bFind "Find" at 250,150 70x20
 button bDelete "Delete" at 250,180 70x20
@@ -861,16 +888,17 @@ TEST_F(RecordButtonsTest, OfAListGoOnWithTheRecordThatTheyHaveMade) {
     click obj "bOK"
     gone obj "Firm"
     key escape
-    wait "Firms: )" + (start.empty() ? "1" : "0") +
-                 " of 4\"\n",
+    wait "Firms: )" +
+                 (start.empty() ? "1" : "0") + " of 4\"\n",
              {{"show.txt",
                "Select all records([Firms])\n"
                "Modify selection([Firms];1;False;*)\n"},
               {"person.form", kPersonOfFirm + std::string("button bEnd \"End\" at 170,150 70x20\n"
                                                           "method bEnd <<\n"
                                                           "Validate transaction\n>>\n")},
-              {"firms.form", kRows + std::string("button bTry \"Try\" at 10,22 70x20\n"
-                                                 "method bTry <<\n") +
+              {"firms.form", kRows +
+                                 std::string("button bTry \"Try\" at 10,22 70x20\n"
+                                             "method bTry <<\n") +
                                  start + R"(Create record([Firms])
 [Firms]ID:=9
 Save record([Firms])

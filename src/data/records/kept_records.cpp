@@ -233,6 +233,36 @@ bool IsSameRecord(TableDefinition definition, RecordBuffer& before, RecordBuffer
   return HaveSameValues(definition, before, now);
 }
 
+// Where relations from the table's record have found another one, or none. What forms around show
+// isn't theirs, nor what methods have selected, loaded alone or changed.
+TableSet TablesLedFrom(int16_t table) {
+  RecordState& records = gRecordHost.Current();
+  TableSet ofForms, led;
+  for (int16_t form = 1; form <= CountTables(); ++form)
+    if (form != table && records.readOnlyTables.Has(form))
+      MarkRelatedTables(ofForms, GetTable(form));
+  for (const auto& state : records.tables) {
+    const bool isNone = !state->isLoaded && state->selectionCount <= 1;
+    if (isNone && SelectedForRecords().Has(state->table) && !ofForms.Has(state->table))
+      led.Add(state->table);
+  }
+  for (const TableState* state : ListRecordsLedFrom(table))
+    if (!state->isModified) led.Add(state->table);
+  return led;
+}
+
+// The record has changed, or is gone.
+void FollowRelationsAgain(int16_t table) {
+  const TableSet led = TablesLedFrom(table);
+  if (led == TableSet()) return;
+  TableSet& leftAlone = gRecordHost.Current().readOnlyTables;
+  const TableSet before = leftAlone;
+  for (int16_t other = 1; other <= CountTables(); ++other)
+    if (!led.Has(other)) leftAlone.Add(other);
+  LoadRecord(kKeepRecord, table, {.manyToOne = true});
+  leftAlone = before;
+}
+
 }  // namespace
 
 std::optional<CurrentRecord> CopyCurrentRecord(const TableState& state) {
@@ -276,10 +306,13 @@ void TakeCurrentLockBack(int16_t table) {
   LoadRecord(state->record, table);
   state->ledFrom = ledFrom;
   const TableDefinition definition = GetTable(table);
+  const bool wasRead = before && before->content == RecordBuffer::kLoaded;
+  if (wasRead && state->buffer && HaveSameValues(definition, *before, *state->buffer)) return;
   // One that a relation has brought would be missing until that is followed again.
   const bool mayGo = ledFrom == 0;
   if (mayGo && before && state->buffer && !IsSameRecord(definition, *before, *state->buffer))
     UnloadCurrentRecord(table);
+  FollowRelationsAgain(table);
 }
 
 LentRecord TakeShownLockBack(int16_t table) {

@@ -27,11 +27,22 @@ void ReleaseLocksAfterRun() {
 }
 
 ReleasedRecords::ReleasedRecords() {
-  for (const auto& state : gRecordHost.Current().tables) {
+  const auto& tables = gRecordHost.Current().tables;
+  TableSet without;  // a record
+  for (const auto& state : tables) {
+    if (!state->isLoaded) without.Add(state->table);
     if (!state->isReleased) continue;
     fTables.Add(state->table);
     if (state->ledFrom != 0) fRelated.Add(state->table);
-    state->withoutLock ? TakeCurrentLockBack(state->table) : LockAgain(*state);
+  }
+  // One that others have changed may bring other related ones with it.
+  for (const auto& state : tables)
+    if (state->isReleased)
+      state->withoutLock ? TakeCurrentLockBack(state->table) : LockAgain(*state);
+  for (const auto& state : tables) {
+    if (!state->isLoaded || !without.Has(state->table)) continue;
+    fTables.Add(state->table);
+    fRelated.Add(state->table);
   }
 }
 

@@ -6,6 +6,7 @@
 
 #include "data/records/earlier_changes.h"
 #include "data/records/record_save.h"
+#include "data/records/run_locks.h"
 #include "tests/data/records/records_fixture.h"
 
 namespace zv {
@@ -14,7 +15,7 @@ namespace {
 // People lead to countries by their firms, which also lead back to people, their owners.
 class RelatedRecordsTest : public RecordsTest {
  protected:
-  enum : int16_t { kCountries = 3, kFirmOfPerson = 3, kHomeOfPerson = 4 };
+  enum : int16_t { kCountries = 3, kCountryOfFirm = 3, kFirmOfPerson = 3, kHomeOfPerson = 4 };
   static constexpr int32_t kAnn = 0, kBob = 1, kZed = 2;
 
   RelatedRecordsTest() : RecordsTest(WithCountries()) {}
@@ -24,6 +25,15 @@ class RelatedRecordsTest : public RecordsTest {
     SetLongint(kPeople, field, key);
     LoadRelatedRecords(kPeople, {.manyToOne = true}, GetTable(kPeople), State(kPeople).buffer.get(),
                        field);
+  }
+  // By somebody else.
+  void Change(int16_t table, int32_t record, int16_t field, int32_t key) {
+    fOther->Do([&] {
+      LoadRecord(record, table);
+      SetLongint(table, field, key);
+      EXPECT_TRUE(UpdateRecord(table));
+      UnloadCurrentRecord(table);
+    });
   }
   static std::string Country() { return State(kCountries).isLoaded ? Text(kCountries, 2) : "none"; }
   // Whether somebody else gets the country with its lock.
@@ -131,6 +141,38 @@ TEST_F(RelatedRecordsTest, AreLeftToOthersUnlessTheyWereLockedBefore) {
   SetAlpha(kCountries, 2, "Brasil");
   ReleaseRelatedLocks(kPeople);
   EXPECT_FALSE(IsFree(0)) << "it isn't saved yet";
+}
+
+// A row is highlighted, and a button of the list works with what belongs to it.
+TEST_F(RelatedRecordsTest, AreThoseOfTheRecordAsOthersHaveLeftIt) {
+  const struct {
+    int32_t person;
+    int16_t table, field;
+    int32_t now, before;
+    const char *was, *country;
+  } kCases[] = {{kAnn, kPeople, kFirmOfPerson, 2, 1, "Brazil", "Spain"},
+                {kAnn, kPeople, kFirmOfPerson, 0, 1, "Brazil", "none"},
+                {kZed, kPeople, kFirmOfPerson, 1, 0, "none", "Brazil"},
+                {kAnn, kPeople, kHomeOfPerson, 2, 0, "Brazil", "Brazil"},
+                {kAnn, kFirms, kCountryOfFirm, 2, 1, "Brazil", "Spain"},
+                {kAnn, kFirms, kCountryOfFirm, 0, 1, "Brazil", "none"}};
+  gRecordHost.Current().readOnlyTables.Add(kPeople);  // its list is open
+  for (const auto& one : kCases) {
+    LoadRecord(one.person, kPeople, {.manyToOne = true});
+    ReleaseCurrentLock(kPeople);
+    ReleaseRelatedLocks(kPeople);
+    EXPECT_EQ(Country(), one.was);
+    const int32_t changed = one.table == kFirms ? 0 : one.person;
+    Change(one.table, changed, one.field, one.now);
+    const int32_t country = one.country == std::string("Spain") ? 1 : 0;
+    {
+      const ReleasedRecords button;
+      EXPECT_EQ(Country(), one.country);
+      EXPECT_EQ(IsFree(country), !State(kCountries).isLoaded);
+    }
+    EXPECT_TRUE(IsFree(country));
+    Change(one.table, changed, one.field, one.before);
+  }
 }
 
 TEST_F(RelatedRecordsTest, AreStoredWithTheRecordThatHasLedToThem) {
