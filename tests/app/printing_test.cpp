@@ -191,6 +191,47 @@ click obj "bOK"
   EXPECT_EQ(Count(all, " firms"), 1);
 }
 
+// People lead to their firms, whose list is open meanwhile.
+TEST_F(ProgramPrints, AndLeavesTheListOfRelatedRecordsAsItIs) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/people.txt")
+      << "Query([People];[People]ID;<;5)\nPrint selection([People];*)\n";
+  const ServerProcess server(database + "\nmethod \"APeople\" from methods/people.txt\n");
+  const std::string printPeople = R"(menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "APeople"
+click obj "bex"
+gone "Execute Method"
+)";
+  const auto refuse = [&](pid_t) { server.Refuse("84 -10605"); };  // to select them again
+  ExpectCleanRun(RunClientWithPause(server, R"(wait "Companies"
+menu 1800 9
+wait "Sort"
+click obj "tFields" "Kind"
+click obj "bOne"
+click obj "tFields" "Name"
+click obj "bOne"
+click obj "bOK"
+gone "Sort"
+)" + printPeople + R"(wait "Companies: 120 of 120"
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Customer List"
+click obj "bOk"
+gone "Choose a Form"
+wait "Companies: 120 of 120"
+pause
+)" + printPeople + R"(png refused.png
+key return
+wait "Companies: 0 of 120"
+png nothing.png
+key cmd+q
+)",
+                                    refuse));
+  EXPECT_EQ(Count(Text("job-001"), "Firm 00"), 4) << Text("job-001");
+  EXPECT_EQ(LineWith(Text("job-002"), "41 firms"), "41 firms 257,900.00") << "still sorted";
+}
+
 TEST_F(ProgramPrints, FormsWithoutMarkersAndNumbersWithoutRoom) {
   std::string database = PrepareSample();
   std::ofstream(TestHomeFolder() + "/forms/plain.form") << R"(form "Plain"

@@ -6,6 +6,7 @@
 #include "data/records/named_selections.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
+#include "data/records/selection_order.h"
 #include "data/structure/tables.h"
 
 namespace zv {
@@ -33,13 +34,20 @@ StWindowsAside::~StWindowsAside() {
   for (Selection& one : fSelections) {
     RestoreTemporarySelection(one.temporary, one.table);
     UnloadCurrentRecord(one.table);
-    one.known.selectionStamp = StateOfTable(one.table)->selectionStamp;
+    const TableState& state = *StateOfTable(one.table);
+    one.isBack = state.selectionCount == one.known.selectionCount;
+    one.isSorted = IsSelectionSorted(state);
+    one.known.selectionStamp = state.selectionStamp;
     gRecordHost.Current().readOnlyTables.Add(one.table);
   }
   fRecords.reset();
-  // The lists stay where they are.
-  for (Selection& one : fSelections)
+  // The lists stay where they are, unless others have deleted some, or the server can't say which
+  // they were.
+  for (Selection& one : fSelections) {
+    if (!one.isBack) continue;
+    if (one.isSorted) LastOrderOf(one.table).selection = one.known.otherSelections;
     static_cast<KnownSelection&>(*StateOfTable(one.table)) = std::move(one.known);
+  }
   SendPeutLoadRec();
 }
 

@@ -33,6 +33,7 @@ class StWindowsAside {
     int16_t table;
     KnownSelection known;
     int32_t temporary = 0;  // its number on the server
+    bool isBack = false, isSorted = false;
   };
   std::vector<Entered> fEntered;
   std::vector<Selection> fSelections;
