@@ -4,17 +4,14 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <charconv>
-#include <chrono>
 #include <cstdio>
 #include <filesystem>
-#include <limits>
-#include <sstream>
 
 #include "net/protocol/resource_types.h"
 #include "platform/base/clock.h"
 #include "platform/files/res_file.h"
 #include "server/compiled_forms.h"
+#include "server/data_values.h"
 #include "server/database_text.h"
 #include "server/file_head.h"
 #include "server/index_building.h"
@@ -148,72 +145,20 @@ std::string MenuResource(const DatabaseText::Menu& menu) {
   return std::string(bytes.View());
 }
 
-// "2024-02-29" or "13:05:00".
-bool ReadThreeNumbers(const std::string& text, char separator, int& a, int& b, int& c) {
-  std::istringstream reader(text);
-  char first = 0, second = 0;
-  return reader >> a >> first >> b >> second >> c && reader.peek() == EOF && first == separator &&
-         second == separator;
-}
-
-bool IsDateOfCalendar(int year, int month, int day) {
-  return std::chrono::year_month_day(std::chrono::year(year), std::chrono::month(unsigned(month)),
-                                     std::chrono::day(unsigned(day)))
-      .ok();
-}
-
-// The whole text is one number.
-template <class Number>
-bool ReadNumber(const std::string& text, Number lowest, Number highest, Number& number) {
-  const char* end = text.data() + text.size();
-  const auto [stop, error] = std::from_chars(text.data(), end, number);
-  return error == std::errc() && stop == end && number >= lowest && number <= highest;
-}
-
 Value ParseValue(const FieldDefinition& field, const std::string& text, const std::string& place) {
   constexpr int kMostCharacters = 32000;  // of a text: clients would cut a longer one
   constexpr size_t kMostShown = 80;
-  if (text.empty()) return ConvertValue({}, field.type);
+  const std::string type = NameOfType(field.type);
+  if (!text.empty() && (field.type == kBlobField || field.type == kSubtableField))
+    throw TextFault(place + ": a " + type + " can't stand in a data file");
   const std::string problem = place + ": \"" + FromDatabaseText(text.substr(0, kMostShown)) +
-                              "\" is no " + NameOfType(field.type) + " for \"" +
-                              FromDatabaseText(field.name) + "\"";
-  int a = 0, b = 0, c = 0;
-  int64_t whole = 0;
-  double real = 0;
-  const auto integer = [&](int64_t lowest, int64_t highest) {
-    if (!ReadNumber(text, lowest, highest, whole)) throw TextFault(problem);
-    return IntegerValue(whole);
-  };
-  switch (field.type) {
-    case kAlphaField:
-    case kTextField: {
-      const int room = field.type == kAlphaField ? field.alphaLength : kMostCharacters;
-      if (std::ssize(text) > room)
-        throw TextFault(problem + ": it has room for " + std::to_string(room) + " characters");
-      return TextValue(text);
-    }
-    case kRealField:
-      if (!ReadNumber(text, std::numeric_limits<double>::lowest(),
-                      std::numeric_limits<double>::max(), real))
-        throw TextFault(problem);
-      return RealValue(real);
-    case kIntegerField: return integer(INT16_MIN, INT16_MAX);
-    case kLongintField: return integer(INT32_MIN, INT32_MAX);
-    case kInteger64Field: return integer(INT64_MIN, INT64_MAX);
-    case kDateField:
-      if (!ReadThreeNumbers(text, '-', a, b, c) || !IsDateOfCalendar(a, b, c))
-        throw TextFault(problem);
-      return DateValue({int16_t(c), int16_t(b), int16_t(a)});
-    case kTimeField:
-      if (!ReadThreeNumbers(text, ':', a, b, c) || a < 0 || b < 0 || b > 59 || c < 0 || c > 59)
-        throw TextFault(problem);
-      return IntegerValue(a * 3600 + b * 60 + c);
-    case kBooleanField:
-      if (text != "yes" && text != "no") throw TextFault(problem + ": write yes or no");
-      return IntegerValue(text == "yes");
-    default:
-      throw TextFault(place + ": a " + NameOfType(field.type) + " can't stand in a data file");
-  }
+                              "\" is no " + type + " for \"" + FromDatabaseText(field.name) + "\"";
+  const auto value = ReadDataValue(field.type, text);
+  if (!value) throw TextFault(problem + (field.type == kBooleanField ? ": write yes or no" : ""));
+  const int room = field.type == kAlphaField ? field.alphaLength : kMostCharacters;
+  if (std::ssize(value->text) > room)
+    throw TextFault(problem + ": it has room for " + std::to_string(room) + " characters");
+  return *value;
 }
 
 class Builder {

@@ -6,6 +6,7 @@
 #include "net/protocol/resource_types.h"
 #include "platform/files/res_file.h"
 #include "server/building.h"
+#include "server/data_values.h"
 #include "server/database_text.h"
 #include "server/named_lists.h"
 #include "server/options.h"
@@ -20,14 +21,6 @@ std::string Quoted(std::string_view text) {
   std::string quoted = "\"";
   for (const char c : FromDatabaseText(text)) quoted += c == '"' ? "\"\"" : std::string(1, c);
   return quoted + '"';
-}
-
-// "2024-02-29" or "13:05:00".
-std::string ThreeNumbers(int a, char separator, int b, int c) {
-  const auto twoDigits = [](int number) {
-    return (number < 10 ? "0" : "") + std::to_string(number);
-  };
-  return twoDigits(a) + separator + twoDigits(b) + separator + twoDigits(c);
 }
 
 std::string HexText(std::string_view bytes) {
@@ -284,16 +277,6 @@ std::string ValueText(const RecordView::Field& field) {
   switch (field.type) {
     case kAlphaField:
     case kTextField: return Quoted(value.text);
-    case kRealField: return ConvertValue(value, kTextField).text;
-    case kDateField: {
-      const Date date = DateOf(value);
-      return ThreeNumbers(date.year, '-', date.month, date.day);
-    }
-    case kBooleanField: return value.integer ? "yes" : "no";
-    case kTimeField: {
-      const auto seconds = int(value.integer);
-      return ThreeNumbers(seconds / 3600, ':', seconds / 60 % 60, seconds % 60);
-    }
     case kPictureField:
     case kBlobField: return std::to_string(field.value.size()) + " bytes";
     case kSubtableField: {
@@ -301,7 +284,7 @@ std::string ValueText(const RecordView::Field& field) {
       for (const RecordView& subrecord : field.subrecords) text += " " + RecordText(subrecord);
       return text + " }";
     }
-    default: return std::to_string(value.integer);
+    default: return WriteDataValue(FieldType(field.type), value);
   }
 }
 

@@ -21,6 +21,7 @@
 #include "server/named_lists.h"
 #include "server/records.h"
 #include "server/resources.h"
+#include "server/retyping.h"
 #include "server/structure_check.h"
 #include "server/text_files.h"
 #include "server/text_users.h"
@@ -71,22 +72,6 @@ std::string LineOf(const NumberedKind& kind, const NamedEntry& entry) {
   return kind.name + ' ' + std::to_string(entry.id) + ' ' + TextKey(entry.name) + '\n';
 }
 
-bool IsSame(const Value& value, const Value& other) {
-  return value.kind == Value::kBytes ? value.text == other.text
-                                     : value.SortKey() == other.SortKey();
-}
-
-bool IsEmpty(const Value& value, FieldType type) { return IsSame(value, ConvertValue({}, type)); }
-
-// Whether it reads the same after it has become one of another kind.
-bool Survives(const Value& value, const FieldDefinition& before, const FieldDefinition& after) {
-  if (IsEmpty(value, before.type)) return true;
-  const Value converted = ConvertValue(value, after.type);
-  if (after.type == kAlphaField && int(converted.text.size()) > after.alphaLength) return false;
-  return after.type == before.type ||
-         (FitsField(converted, after.type) && IsSame(ConvertValue(converted, before.type), value));
-}
-
 class Updater {
  public:
   Updater(Store& store, Store& wanted, const DatabaseText& text, bool hasForms)
@@ -122,6 +107,7 @@ class Updater {
     const std::map<int16_t, int16_t> choices = TakeChoices();
     PutPrefs();
     for (const ResType type : kTables) Replace(type);
+    RetypeRecords(fStore, fRecords, fBefore, fAfter);
     if (fKeepsForms) {
       AddListsOfForms();
     } else {
@@ -270,7 +256,7 @@ class Updater {
     }
     if (!after || place == path) return;
     const int count = CountValues(table, path, [&](const Value& value) {
-      return field.type == kSubtableField || !IsEmpty(value, field.type);
+      return field.type == kSubtableField || !IsEmptyValue(value, field.type);
     });
     if (count > 0)
       AddLoss(fBefore.Table(table).name + "." + field.name + " has " + std::to_string(count) +
@@ -284,7 +270,7 @@ class Updater {
                    (field.type != kAlphaField || after->alphaLength >= field.alphaLength));
     if (isSame || field.type == kSubtableField) return;
     const int lost = CountValues(
-        table, path, [&](const Value& value) { return !Survives(value, field, *after); });
+        table, path, [&](const Value& value) { return !RetypedValue(value, field, *after); });
     if (lost > 0)
       AddLoss(fBefore.Table(table).name + "." + field.name + " has " + std::to_string(lost) +
               " values that don't fit into the new field");

@@ -779,6 +779,38 @@ TEST(Updating, RefusesAnotherFormWhereUsersHaveMadeTheirOwn) {
   EXPECT_EQ(update(form(2) + "new"), "");
 }
 
+// The server reads full stops, and clients what their desktops write: neither may have to read it.
+TEST(Updating, StoresTheValuesOfFieldsThatGetAnotherType) {
+  const std::string path = TestHomeFolder() + "/t.zvdb", head = "database \"T\"\ntable 1 \"T\"\n";
+  Write("t.csv",
+        "ID,Price,Day,At,Paid,Sum\n1,12.25,2004-03-05,13:05:00,yes,1234.5\n2,,,00:00:09,no,0\n");
+  BuildDatabase(Write("t.zvt", head + "field 1 \"ID\" longint unique\nfield 2 \"Price\" alpha 20 "
+                                      "indexed\nfield 3 \"Day\" text\nfield 4 \"At\" time\n"
+                                      "field 5 \"Paid\" boolean\nfield 6 \"Sum\" real\n"
+                                      "data 1 from t.csv\nuser 1 \"Designer\"\n"),
+                {}, path);
+  const auto update = [&](const std::string& fields) {
+    UpdateDatabase(Write("t.zvt", head + fields + "user 1 \"Designer\"\n"), {}, path);
+    const std::string dump = DumpDatabase(path);
+    return dump.substr(dump.find("\n0 (") + 1);
+  };
+  EXPECT_EQ(update("field 1 \"ID\" alpha 10 unique\nfield 2 \"Price\" real indexed\n"
+                   "field 3 \"Day\" date\nfield 4 \"At\" alpha 8\nfield 5 \"Paid\" alpha 3\n"
+                   "field 6 \"Sum\" text\n"),
+            "0 (\"1\", 12.25, 2004-03-05, \"13:05:00\", \"yes\", \"1234.5\")\n"
+            "1 (\"2\", 0, 00-00-00, \"00:00:09\", \"no\", \"0\")\n");
+  {
+    const TestServer server(path);
+    TestClient client(server);
+    Play(client, {{79, "01 00 4002 C400 0000 0000 0000 z74 0002 FFFF", "00000000"}});
+  }
+  EXPECT_EQ(update("field 1 \"ID\" longint unique\nfield 2 \"Price\" alpha 5\n"
+                   "field 3 \"Day\" text\nfield 4 \"At\" time\nfield 5 \"Paid\" boolean\n"
+                   "field 6 \"Sum\" real\n"),
+            "0 (1, \"12.25\", \"2004-03-05\", 13:05:00, yes, 1234.5)\n"
+            "1 (2, \"0\", \"\", 00:00:09, no, 0)\n");
+}
+
 TEST(Updating, RefusesByNameWhatWouldBeLost) {
   const std::string path = MakeTestDatabase(), source = TestHomeFolder() + "/test.zvt";
   std::string text = ReadWholeFile(source);
