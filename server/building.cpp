@@ -264,11 +264,11 @@ class Builder {
     if (fText.styles.empty()) return;
     ByteWriter table;
     table.U16(uint16_t(fText.styles.size()));
-    table.U16(uint16_t(fText.styles.size()));  // the highest number so far
-    uint16_t number = 0;
+    const auto last = std::ranges::max_element(fText.styles, {}, &DatabaseText::Style::number);
+    table.U16(uint16_t(last->number));  // the highest so far
     for (const DatabaseText::Style& style : fText.styles) {
       table.PStringSlot(style.name, kNameWidth);
-      table.U16(++number);
+      table.U16(uint16_t(style.number));
       table.U16(kMark);
       for (size_t platform = 0; platform < kPlatforms; ++platform) {
         table.PStringSlot(style.font, kFontWidth);
@@ -289,11 +289,10 @@ class Builder {
       formats.PStringSlot(format.text, kPatternWidth);
     }
     if (!fText.formats.empty()) Put(kFormatsType, 0, formats.View());
-    int16_t id = 0;
     for (const DatabaseText::NamedText& tip : fText.tips) {
       tips.PStringSlot(tip.name, kTipNameWidth);
-      tips.U16(uint16_t(++id));
-      Put(kTipType, id, tip.text);
+      tips.U16(uint16_t(tip.number));
+      Put(kTipType, tip.number, tip.text);
     }
     if (!fText.tips.empty()) Put(kTipsType, 0, tips.View());
   }

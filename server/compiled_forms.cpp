@@ -51,7 +51,18 @@ void WriteForOwner(const std::string& path, const std::string& bytes) {
   if (!file) throw TextFault(path + " can't be written");
 }
 
+std::string NumbersOf(const auto& things) {
+  std::string numbers;
+  for (const auto& thing : things)
+    numbers += (numbers.empty() ? "" : ",") + std::to_string(thing.number);
+  return numbers;
+}
+
 }  // namespace
+
+bool HoldForms(const std::vector<std::string>& resourceFiles) {
+  return std::ranges::any_of(resourceFiles, HoldsForms);
+}
 
 CompiledForms::CompiledForms(const DatabaseText& text, const std::string& source,
                              const std::vector<std::string>& given, const std::string& output,
@@ -60,7 +71,7 @@ CompiledForms::CompiledForms(const DatabaseText& text, const std::string& source
       fBefore{output + ".before"},
       fFiles(given),
       fHaveForms(text.hasFormsOrMethods) {
-  if (std::ranges::any_of(given, HoldsForms)) {
+  if (HoldForms(given)) {
     fHaveForms = true;
     return;
   }
@@ -68,7 +79,8 @@ CompiledForms::CompiledForms(const DatabaseText& text, const std::string& source
   std::vector<std::string> words = {kCompiler, "database", "-o", fCompiled.path, source};
   if (database) {
     WriteForOwner(fBefore.path, DumpResources(*database));
-    words.insert(words.end(), {"--into", fBefore.path});
+    words.insert(words.end(), {"--into", fBefore.path, "--styles", NumbersOf(text.styles), "--tips",
+                               NumbersOf(text.tips)});
   }
   WriteForOwner(fCompiled.path, {});  // the compiler leaves its rights as they are
   if (!RunCompiler(std::move(words)))

@@ -11,6 +11,9 @@ namespace zv::server {
 struct DatabaseText;
 class Store;
 
+// Whether one of the resource files has forms or methods, which somebody has compiled.
+bool HoldForms(const std::vector<std::string>& resourceFiles);
+
 class CompiledForms {
  public:
   // For a database at `output`. `database`: it exists, and its forms and methods stay unless the

@@ -486,6 +486,7 @@ class Parser {
     for (const auto& [word, face] : {std::pair{"bold", kBold}, std::pair{"italic", kItalic},
                                      std::pair{"underline", kUnderline}})
       if (fScanner.TakeWord(word)) style.face |= face;
+    style.number = int16_t(fDatabase.styles.size() + 1);
     fDatabase.styles.push_back(std::move(style));
   }
 
@@ -512,7 +513,7 @@ class Parser {
   DatabaseText::NamedText ReadNamedText(const std::vector<DatabaseText::NamedText>& others,
                                         size_t longestName, size_t longestText) {
     std::string name = ReadNewName(others, longestName);
-    return {std::move(name), ReadShortName(longestText)};
+    return {std::move(name), ReadShortName(longestText), int16_t(others.size() + 1)};
   }
 
   void ReadGroup() {

@@ -104,9 +104,11 @@ struct DatabaseText {
   struct Style {
     std::string name, font;
     uint8_t size = 12, face = 0;
+    int16_t number = 0;  // by which forms know it; its place, from 1, unless a database has others
   };
   struct NamedText {  // a format or a tip
     std::string name, text;
+    int16_t number = 0;  // likewise
   };
   struct Group {
     std::string name;
@@ -135,7 +137,7 @@ struct DatabaseText {
   std::vector<Subtable> subtables;
   std::vector<ChoiceList> choices;  // fields name them by their place, from 1
   std::vector<MenuBar> menuBars;
-  std::vector<Style> styles;  // forms know them by their place, from 1
+  std::vector<Style> styles;
   std::vector<NamedText> formats, tips;
   std::vector<User> users;
   std::vector<Group> groups;

@@ -7,6 +7,7 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <sstream>
 
 #include "net/protocol/resource_types.h"
 #include "net/protocol/user_form_records.h"
@@ -52,8 +53,9 @@ struct NumberedKind {
   NamedList list;
 };
 const NumberedKind kChoiceKind = {"choice list", kChoiceLists};
+const NumberedKind kStyleKind = {"text style", kStyleList}, kTipKind = {"help tip", kTipList};
 const NumberedKind kNumberedKinds[] = {
-    {"picture", kPictureList}, kChoiceKind, {"text style", kStyleList}, {"help tip", kTipList}};
+    {"picture", kPictureList}, kChoiceKind, kStyleKind, kTipKind};
 
 std::string NameOfBar(DatabaseResources& resources, int16_t bar) {
   const auto resource = resources.Get(kStructureFile, kMenuBarType, bar);
@@ -615,6 +617,29 @@ void UseGroupsOf(Store& store, DatabaseText& text) {
       for (DatabaseText::MenuItem& item : menu.items) use(item.group);
 }
 
+// Forms know text styles and help tips by numbers. These stay with the names, wherever the text has
+// them by now.
+void UseNumbersOf(Store& store, const NumberedKind& kind, auto& things) {
+  std::map<std::string, int16_t> numbers;
+  std::set<int16_t> taken;
+  std::istringstream noted(store.Meta(kNamesOfText));
+  const std::string head = kind.name + ' ';
+  for (std::string line; std::getline(noted, line);) {
+    if (!line.starts_with(head)) continue;
+    const auto number = int16_t(std::stoi(line.substr(head.size())));
+    numbers[line.substr(std::min(line.find(' ', head.size()), line.size() - 1) + 1)] = number;
+    taken.insert(number);
+  }
+  DatabaseResources resources(store);
+  for (const NamedEntry& entry : ReadEntries(resources, kind.list))
+    if (taken.insert(entry.id).second) numbers.emplace(TextKey(entry.name), entry.id);
+  int16_t last = taken.empty() ? int16_t(0) : *taken.rbegin();
+  for (auto& thing : things) {
+    const auto known = numbers.find(TextKey(thing.name));
+    thing.number = known == numbers.end() ? ++last : known->second;
+  }
+}
+
 }  // namespace
 
 void NoteNamesOfText(Store& store, DatabaseResources& wanted,
@@ -635,6 +660,10 @@ void UpdateDatabase(const std::string& source, const std::vector<std::string>& r
                     const std::string& database) {
   DatabaseText text = ReadDatabaseText(source);
   Store store(database, Store::kOpen);  // from now on nobody else changes what is compared
+  if (!HoldForms(resourceFiles)) {      // else they know the places in the text
+    UseNumbersOf(store, kStyleKind, text.styles);
+    UseNumbersOf(store, kTipKind, text.tips);
+  }
   const CompiledForms forms(text, source, resourceFiles, database, &store);
   const TemporaryDatabase structure(database + ".structure");
   UseGroupsOf(store, text);

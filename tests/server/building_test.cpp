@@ -110,11 +110,11 @@ TEST(Updating, TakesWhatFormsShareAndNewUsers) {
       "tip \"Since\" \"The first day\"\nuser 3 \"Zoe\"\ngroup \"Office\" \"Zoe\"\n"
       "access read 1 delete 1\n");
   for (const char* line :
-       {"style \"Title\" font \"Arial\" size 20 bold\n", "format \"Phone\" \"###\"\n",
+       {"style \"Heading\" font \"Arial\" size 14\n",
+        "style \"Title\" font \"Arial\" size 20 bold\n", "format \"Phone\" \"###\"\n",
         "format \"Zip\" \"#####\"\n", "tip \"Since\" \"The first day\"\n",
         "tip \"Until\" \"Last\"\n", "group \"Office\" \"Zoe\"\n", "  access read 1 delete 1\n"})
     EXPECT_NE(dump.find(line), dump.npos) << line << dump;
-  EXPECT_EQ(dump.find("Heading"), dump.npos) << "forms know it by its number";
   EXPECT_EQ(update(""), dump);
 }
 
@@ -385,10 +385,11 @@ TEST(Updating, KeepsWhatDesignersHaveMade) {
   }
   const std::string menu = bar.substr(bar.find("  menu"));
   update("menubar 1\n  menu \"Firms\"\n    item \"Lists\" action 25\n" + menu + menu);
-  EXPECT_THROW(update("tip \"Since\" \"First\"\n"), std::runtime_error);
+  update("tip \"Since\" \"First\"\n");
   Store store(path, Store::kRead);
   DatabaseResources resources(store);
-  EXPECT_EQ(resources.Get(kStructureFile, "LiHe"_4, 0)->data, Bytes("p16'Hausregel' 0001"));
+  EXPECT_EQ(resources.Get(kStructureFile, "LiHe"_4, 0)->data,
+            Bytes("p16'Hausregel' 0001 p16'Since' 0002"));
   EXPECT_EQ(resources.Get(kStructureFile, "LIBA"_4, 0)->data, Bytes("0002 0001 0002"));
   EXPECT_EQ(resources.Get(kStructureFile, "MENZ"_4, 7)->data, Bytes("0000 p16'Lager' z6"));
   EXPECT_NE(resources.Get(kStructureFile, "MENZ"_4, 1)->data.find("Tables"), std::string::npos);
@@ -700,6 +701,51 @@ TEST(Updating, LeavesFormsOfSubtablesAsDesignersHaveChangedThem) {
   DatabaseResources resources(store);
   EXPECT_EQ(resources.DataOf(kTableFormsType, kFirstSubtable + 1).substr(0, 4), Bytes("0002 0002"));
   EXPECT_EQ(resources.DataOf(kCodeType, 1), "typed");
+}
+
+// Forms know tips and styles by numbers, and the text may have new ones before them.
+TEST(Updating, LeavesFormsAsDesignersHaveChangedThemWhenOthersGetTipsAndStyles) {
+  const std::string path = MakeTestDatabase();
+  std::string text =
+      ReadWholeFile(TestHomeFolder() + "/test.zvt") +
+      "style \"Small\" font \"Arial\" size 9\nstyle \"Large\" font \"Arial\" size 30\n"
+      "tip \"Since\" \"First\"\ntip \"Until\" \"Last\"\n"
+      "form 1 \"Entry\" input from entry.form\n";
+  const auto change = [&](std::string_view from, std::string_view to) {
+    text.replace(text.find(from), from.size(), to);
+  };
+  const auto update = [&] {
+    UpdateDatabase(Write("new.zvt", text), {}, path);
+    Store store(path, Store::kRead);
+    DatabaseResources resources(store);
+    return resources.DataOf(kFormType, 1);
+  };
+  Write("entry.form",
+        "form \"Entry\"\ntitle \"Firm\"\nfield Name at 1,1 60x20 tip=\"Until\" sheet=\"Large\"\n");
+  std::string form = update();
+  form.replace(form.find("Firm"), 4, "Shop");
+  {
+    Store store(path, Store::kOpen);
+    Change whole(store);
+    DatabaseResources(store).Put(kStructureFile, kFormType, 1, form, 1);
+    whole.Commit();
+  }
+  change("style \"Small\"", "style \"Bold\" font \"Arial\" bold\nstyle \"Small\"");
+  change("tip \"Since\" \"First\"", "tip \"Kind\" \"Of firms\"");
+  change("\"Name\" alpha 20 indexed", "\"Name\" text");
+  EXPECT_EQ(Hex(update()), Hex(form));
+  const std::string dump = DumpDatabase(path);
+  EXPECT_NE(dump.find("tip \"Since\" \"First\"\ntip \"Until\" \"Last\"\ntip \"Kind\""), dump.npos)
+      << dump;
+  change("tip \"Until\"", "tip \"Sum\" \"Of all\"\ntip \"Until\"");
+  Write("entry.form",
+        "form \"Entry\"\ntitle \"Shop\"\nfield Name at 1,1 60x20 tip=\"Until\" "
+        "sheet=\"Large\" h=grow\n");
+  const std::string next = update();
+  EXPECT_NE(next, form);
+  EXPECT_NE(next.find("FILD"), next.npos);
+  constexpr size_t kTip = 20;  // behind the chunk's name: size, frame, spelling, lines, 0
+  EXPECT_EQ(Hex(next.substr(next.find("FILD") + kTip, 2)), "0002");
 }
 
 // It would run in the place of what the methods say now.

@@ -172,12 +172,16 @@ std::string BytesOf(const FormDescription& form) {
   return form.isCompact ? WriteCompactForm(form) : WriteForm(form);
 }
 
+int16_t NumberAt(size_t place, const std::vector<int16_t>& numbers) {
+  return place < numbers.size() ? numbers[place] : static_cast<int16_t>(place + 1);
+}
+
 enum FormUse : int16_t { kForEntry = 1, kForLists = 2, kForPaper = 4 };
 
 class DatabaseCompiler {
  public:
-  DatabaseCompiler(const std::string& path, const ResFile& before)
-      : fPath(path), fBefore(before), fSaidBefore(before) {}
+  DatabaseCompiler(const std::string& path, const ResFile& before, const NumbersInDatabase& numbers)
+      : fPath(path), fBefore(before), fNumbers(numbers), fSaidBefore(before) {}
 
   CompiledForms Compile();
 
@@ -238,6 +242,7 @@ class DatabaseCompiler {
   // At the end of the line. `cells`: "cells 1x6" may follow.
   std::string TakeFile(SourceLine& line, std::pair<int, int>* cells = nullptr) const;
   FormSettings SettingsOf(int16_t definition) const;
+  FormSettings SettingsByNames(int16_t definition) const;
   // `home`: the table or subtable of its form.
   std::string Compile(const FormMethod& method, int16_t home = 0);
   int16_t AddCode(const std::string& code, const std::string& name, const SourcePlace& place,
@@ -257,6 +262,7 @@ class DatabaseCompiler {
 
   const std::string fPath;
   const ResFile& fBefore;
+  const NumbersInDatabase& fNumbers;
   SaidBefore fSaidBefore;
   DatabaseNames fNames;
   std::vector<int16_t> fOpenSubtables;  // the innermost one is last
@@ -347,10 +353,10 @@ void DatabaseCompiler::ReadStatements() {
       line.TakeText();
       OpenPlugin(TakePath(line));
     } else if (line.TakeIf("style")) {
-      const auto number = static_cast<int16_t>(fSheets.size() + 1);
+      const int16_t number = NumberAt(fSheets.size(), fNumbers.styles);
       fSheets[line.TakeText()] = number;
     } else if (line.TakeIf("tip")) {
-      const auto number = static_cast<int16_t>(fTips.size() + 1);
+      const int16_t number = NumberAt(fTips.size(), fNumbers.tips);
       fTips[line.TakeText()] = number;
     } else if (line.TakeIf("method")) {
       MethodStatement method{.place = line.Place()};
@@ -623,6 +629,22 @@ FormSettings DatabaseCompiler::SettingsOf(int16_t definition) const {
   return settings;
 }
 
+// For comparing what a form says: another line of the database's text may give other numbers to
+// styles and tips, and several lines to a field.
+FormSettings DatabaseCompiler::SettingsByNames(int16_t definition) const {
+  FormSettings settings = SettingsOf(definition);
+  for (auto* const numbers : {&settings.sheets, &settings.tips})
+    for (auto& [name, number] : *numbers)
+      number = static_cast<int16_t>(1 + DigestOf(name) % INT16_MAX);
+  settings.findField = [find = settings.findField](std::string_view name,
+                                                   const SourcePlace& place) {
+    FieldPlace field = find(name, place);
+    if (field.type == kTextField) field.type = kAlphaField;
+    return field;
+  };
+  return settings;
+}
+
 // Empty: it has faults, which are noted.
 std::string DatabaseCompiler::Compile(const FormMethod& method, int16_t home) {
   try {
@@ -641,8 +663,8 @@ int16_t DatabaseCompiler::AddCode(const std::string& code, const std::string& na
 }
 
 void DatabaseCompiler::ReadForm(FormStatement& statement) {
-  statement.form =
-      ParseForm(statement.path, ReadWholeFile(statement.path), SettingsOf(statement.definition));
+  const std::string text = ReadWholeFile(statement.path);
+  statement.form = ParseForm(statement.path, text, SettingsOf(statement.definition));
   const FormDescription& form = statement.form;
   if (form.name != statement.name)
     throw SourceError(form.place,
@@ -655,12 +677,18 @@ void DatabaseCompiler::ReadForm(FormStatement& statement) {
     throw SourceError(statement.place, "a form is for input, output, paper or none");
   statement.entry = EntryOf(form, use->second);
 
-  std::string said = statement.entry + BytesOf(form);
+  std::string methods;
   for (const FormMethod& method : form.methods) {
     statement.code.push_back(Compile(method, statement.definition));
-    said += method.object + '\n' + statement.code.back();
+    methods += method.object + '\n' + statement.code.back();
   }
-  statement.isNew = fSaidBefore.IsNew(KeyOf(statement), std::to_string(DigestOf(said)));
+  const auto digest = [&](const FormDescription& described) {
+    return std::to_string(DigestOf(statement.entry + BytesOf(described) + methods));
+  };
+  const std::string key = KeyOf(statement), olderNote = digest(form);
+  const bool isNew = fSaidBefore.IsNew(
+      key, digest(ParseForm(statement.path, text, SettingsByNames(statement.definition))));
+  statement.isNew = isNew && fSaidBefore.Before(key) != olderNote;
 }
 
 void DatabaseCompiler::AddForm(FormStatement& statement) {
@@ -898,8 +926,9 @@ uint8_t DatabaseCompiler::FlagsOf(const MethodStatement& statement) {
 
 }  // namespace
 
-CompiledForms CompileDatabase(const std::string& path, const ResFile& before) {
-  return DatabaseCompiler(path, before).Compile();
+CompiledForms CompileDatabase(const std::string& path, const ResFile& before,
+                              const NumbersInDatabase& numbers) {
+  return DatabaseCompiler(path, before, numbers).Compile();
 }
 
 }  // namespace zv

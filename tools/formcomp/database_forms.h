@@ -18,9 +18,16 @@
 
 namespace zv {
 
+// By which a database knows the text styles and help tips of its text, in the order of the text.
+// None: by their places.
+struct NumbersInDatabase {
+  std::vector<int16_t> styles, tips;
+};
+
 // For the builder of databases. Throws SourceError or std::runtime_error. Methods need
 // OpenLanguage. `before` holds the resources of a database that gets them: its forms and methods
 // stay, under their numbers, unless the text says something new of them.
-CompiledForms CompileDatabase(const std::string& path, const ResFile& before = {});
+CompiledForms CompileDatabase(const std::string& path, const ResFile& before = {},
+                              const NumbersInDatabase& numbers = {});
 
 }  // namespace zv

@@ -3,12 +3,14 @@
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
+#include <sstream>
 
 #include "tools/formcomp/database_forms.h"
 #include "tools/formcomp/dialogs.h"
 #include "tools/formcomp/form_dump.h"
 #include "tools/formcomp/help_page.h"
 #include "tools/formcomp/method_compiler.h"
+#include "tools/formcomp/source_lines.h"
 #include "tools/rescomp/bodies.h"
 
 namespace zv {
@@ -17,8 +19,9 @@ namespace {
 constexpr char kUsage[] =
     "formcomp build [--language program.rsrc] -o forms.rsrc folder   compiles the program's forms\n"
     "formcomp check [--language program.rsrc] folder                 only says what is wrong\n"
-    "formcomp database [--language program.rsrc] [--into database.rsrc] -o forms.rsrc "
-    "database.zvt\n"
+    "formcomp database [--language program.rsrc] [--into database.rsrc [--styles 1,2] [--tips "
+    "1,2]]\n"
+    "                  -o forms.rsrc database.zvt\n"
     "                                            compiles the forms and methods of a database\n"
     "formcomp dump [--language program.rsrc] forms.rsrc [name]       shows stored forms as "
     "sources\n"
@@ -26,10 +29,11 @@ constexpr char kUsage[] =
     "page\n"
     "--language names the resources with the words that methods are written in, which are usually\n"
     "those of the program beside this one; --into those of a database that gets them, whose other\n"
-    "forms and methods come along\n";
+    "forms and methods come along; --styles and --tips the numbers that it gives to those of the\n"
+    "text, in their order\n";
 
 struct CommandLine {
-  std::string output, language, database;
+  std::string output, language, database, styles, tips;
   std::vector<std::string> words;  // the command and what it works on
 };
 
@@ -39,6 +43,8 @@ CommandLine Parse(const std::vector<std::string>& arguments) {
     std::string* const option = arguments[i] == "-o"           ? &line.output
                                 : arguments[i] == "--language" ? &line.language
                                 : arguments[i] == "--into"     ? &line.database
+                                : arguments[i] == "--styles"   ? &line.styles
+                                : arguments[i] == "--tips"     ? &line.tips
                                                                : nullptr;
     if (!option)
       line.words.push_back(arguments[i]);
@@ -56,6 +62,14 @@ ResFile ReadResources(const std::string& path) {
   if (!path.empty() && ReadResFiles(ReadWholeFile(path), file) != 0)
     throw std::runtime_error(path + ": no sound resource file");
   return file;
+}
+
+std::vector<int16_t> ReadNumbers(const std::string& text) {
+  std::vector<int16_t> numbers;
+  std::istringstream reader(text);
+  for (std::string number; std::getline(reader, number, ',');)
+    numbers.push_back(static_cast<int16_t>(NumberOf(number, 1, INT16_MAX, {"a list", 0})));
+  return numbers;
 }
 
 void Dump(const CommandLine& line) {
@@ -89,7 +103,10 @@ void Run(const std::vector<std::string>& arguments) {
   if ((!isCheck && !isDatabase && command != "build") || isCheck != line.output.empty())
     throw std::runtime_error(kUsage);
   const ResFile before = ReadResources(line.database);
-  const CompiledForms forms = isDatabase ? CompileDatabase(input, before) : CompileDialogs(input);
+  const CompiledForms forms =
+      isDatabase
+          ? CompileDatabase(input, before, {ReadNumbers(line.styles), ReadNumbers(line.tips)})
+          : CompileDialogs(input);
   for (const std::string& warning : forms.warnings) std::fprintf(stderr, "%s\n", warning.c_str());
   if (!isCheck) WriteResources(line.output, forms.resources, isDatabase);
 }
