@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <sstream>
 
 #include "data/structure/method_list.h"
 #include "lang/tokens/vocabulary.h"
@@ -24,6 +25,7 @@
 #include "tools/formcomp/form_writer.h"
 #include "tools/formcomp/method_compiler.h"
 #include "tools/formcomp/stored_form.h"
+#include "tools/formcomp/stored_parts.h"
 
 namespace zv {
 namespace {
@@ -547,6 +549,16 @@ TEST_F(DatabaseFormsTest, MakesFormsMethodsAndTheirLists) {
   EXPECT_EQ(Hex(methods->data.substr(32, 2)), "0003");
 }
 
+TEST_F(DatabaseFormsTest, ShowRecordsForReadingAlone) {
+  const auto settingsOf = [&](const std::string& word) {
+    Write("entry.form", "form \"Entry\"\nsubform s at 1,1 60x60 table=Firms list=\"List\"" + word);
+    const std::string rows = LastOf(Compile().resources.Find("FOZv"_4, 1)->data, "MULT");
+    return Hex(rows.substr(16, 1)) + " " + Hex(rows.substr(rows.size() - 5, 2));
+  };
+  EXPECT_EQ(settingsOf(""), "5f 0c0e");
+  EXPECT_EQ(settingsOf(" readonly"), "4e 1e00") << "a double click only shows a record";
+}
+
 // It was made in the program, or the text doesn't name it any more.
 TEST_F(DatabaseFormsTest, KeepWhatOnlyTheDatabaseHas) {
   const std::string text = ReadTestFile(TestHomeFolder() + "/a.zvt");
@@ -695,6 +707,53 @@ TEST_F(DatabaseFormsTest, StayAsDesignersHaveChangedThem) {
   EXPECT_TRUE(form.pages[1][1].isForUsers);
   EXPECT_EQ(form.pages[1][1].themes, themes);
   EXPECT_NE(data("CCZv"_4, "Go"), "method");
+}
+
+// Matrices, and radio buttons with pictures.
+TEST_F(DatabaseFormsTest, KeepObjectsThatNoSourceDescribes) {
+  ResFile database = Compile().resources;
+  const auto resource = std::ranges::find(database.resources, "FOZv"_4, &Resource::type);
+  FormDescription form = ReadStoredForm(resource->data);
+  FormItem& button = form.pages[1].emplace_back();
+  button.kind = FindItemKind("VAR "_4, 9);
+  ASSERT_TRUE(button.kind);
+  button.name = button.variable = "Red";
+  ByteWriter matrix;
+  PutChunk(matrix, "GRID"_4, [](ByteWriter& out) {
+    out.Zeros(8);
+    out.PString("Cells");
+    out.Zeros(6);
+    out.U8(0);
+    out.U16(3), out.U16(4);
+    out.U16(0), out.U8(1), out.U8(1);
+  });
+  std::string data = WriteForm(form);
+  data.insert(data.rfind("PAGE"), matrix.View());
+  ByteWriter head;
+  head.U32("FORM"_4), head.U32(static_cast<uint32_t>(data.size() - 8));
+  resource->data = data.replace(0, 8, head.View());
+
+  const ResFile after = CompileDatabase(TestHomeFolder() + "/a.zvt", database).resources;
+  EXPECT_EQ(after.Find("FOZv"_4, resource->id)->data, data);
+  const std::string dump = DumpForms(after, "");
+  EXPECT_NE(dump.find("\n# Red at 0,0"), dump.npos) << dump;
+  EXPECT_NE(dump.find("\n# Cells at 0,0 0x0 hidden\n"), dump.npos) << dump;
+}
+
+TEST_F(DatabaseFormsTest, MayBeWrittenWithTabsAndOnWindows) {
+  const ResFile plain = Compile().resources;
+  for (const char* name : {"a.zvt", "entry.form", "list.form", "go.txt"}) {
+    std::istringstream lines(ReadTestFile(TestHomeFolder() + "/" + name));
+    const bool isDatabase = name == "a.zvt"s;
+    std::string text;
+    for (std::string line; std::getline(lines, line);)
+      text += (isDatabase ? "\t" : "") + line + "\r\n";
+    Write(name, text + (name == "go.txt"s ? "" : "\t\r\n"));
+  }
+  const ResFile file = Compile().resources;
+  ASSERT_EQ(file.resources.size(), plain.resources.size());
+  for (const Resource& resource : plain.resources)
+    EXPECT_EQ(file.Find(resource.type, resource.id)->data, resource.data) << resource.name;
 }
 
 // They were renamed or deleted in the program, where others may have got their names.

@@ -105,6 +105,7 @@ FormItem ItemOf(const CompactElement& element) {
       item.detailForm = element.detailForm;
       break;
     case kGroupObject: item.kind = FindItemKind("group"); break;
+    case kMatrixObject: item.kind = FindItemKind("GRID"_4, 0); break;
   }
   if (!item.kind) throw std::runtime_error("the form has an object that no source can describe");
   return item;

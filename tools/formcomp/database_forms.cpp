@@ -151,7 +151,10 @@ uint8_t FieldTypeNamed(const std::string& word, const SourceLine& line) {
 std::vector<std::string> LinesOf(const std::string& text) {
   std::vector<std::string> lines;
   std::istringstream reader{std::string(WithoutByteOrderMark(text))};
-  for (std::string line; std::getline(reader, line);) lines.push_back(line);
+  for (std::string line; std::getline(reader, line);) {
+    if (line.ends_with('\r')) line.pop_back();  // of Windows
+    lines.push_back(line);
+  }
   return lines;
 }
 

@@ -110,6 +110,8 @@ struct FormItem {
   std::string trueText, falseText;               // none: a box to tick
 
   std::vector<FormItem> members;  // of a group; the columns of a list box
+
+  bool IsEnterable() const { return !rules || rules->isEnterable; }
 };
 
 struct FormMethod {

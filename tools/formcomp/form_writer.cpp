@@ -280,22 +280,24 @@ void FormWriter::WriteGroup(const FormItem& item) {
 }
 
 void FormWriter::WriteSubform(const FormItem& item) {
-  // Rows can be deleted, scrolled, entered and reached by tab; a double click opens one for entry,
-  // or a new one when it is below them.
-  constexpr uint8_t kOptions = 0x1F, kOpenForEntry = 12, kOpenNew = 14, kSeveralRows = 2;
+  // Rows can be scrolled and reached by tab, and those that aren't for reading alone deleted and
+  // entered. A double click opens one, or a new one when it is below them.
+  constexpr uint8_t kForReading = 0x0E, kForEntry = 0x1F, kSeveralRows = 2;
+  constexpr uint8_t kOpenForEntry = 12, kOpenNew = 14, kShow = 30;
+  const bool isEnterable = item.IsEnterable();
   Chunk("MULT"_4, [&](ByteWriter& out) {
     PutFrame(out, item.frame);
     out.PString(item.name);
     PutLook(out, item);
-    out.U8(kOptions | item.printing);
+    out.U8((isEnterable ? kForEntry : kForReading) | item.printing);
     out.U8(0);
     out.U16(static_cast<uint16_t>(-item.table));
     out.PString(item.detailForm);
     out.PString(item.listForm);
     out.U8(item.resizeFlags);
     out.Zeros(3);  // its size, layer and rows
-    out.U8(kOpenForEntry);
-    out.U8(kOpenNew);
+    out.U8(isEnterable ? kOpenForEntry : kShow);
+    out.U8(isEnterable ? kOpenNew : 0);
     out.U8(kSeveralRows);
     out.U8(item.isHidden);
     out.U8(item.isForUsers);

@@ -84,6 +84,11 @@ constexpr ItemKind kKinds[] = {
     {.word = "column", .chunk = kColumnChunk, .valueType = kText},
     {.word = "field", .chunk = "FILD"_4, .border = kSystemBorder, .focus = kTakesFocus},
     {.word = "subform", .chunk = "MULT"_4, .border = kSystemBorder},
+    // A matrix, and buttons of old databases and with pictures: only designers make them, and in
+    // sources they are comments.
+    {.word = "#", .chunk = "GRID"_4},
+    Numeric("#", 5),
+    Numeric("#", 9),
 };
 
 }  // namespace

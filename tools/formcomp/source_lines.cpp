@@ -6,6 +6,11 @@
 #include "platform/base/text_encodings.h"
 
 namespace zv {
+namespace {
+
+constexpr char kBlanks[] = " \t\r";
+
+}  // namespace
 
 std::string ToProgramText(std::string_view utf8, const SourcePlace& place) {
   std::u16string unicode;
@@ -75,7 +80,7 @@ std::pair<int, int> PairOf(std::string_view text, std::string_view separator, in
 }
 
 SourceLine::SourceLine(SourcePlace place, std::string_view text) : fPlace(std::move(place)) {
-  size_t at = std::min(text.find_first_not_of(' '), text.size());
+  size_t at = std::min(text.find_first_not_of(kBlanks), text.size());
   fIndent = static_cast<int>(at);
   while (at < text.size() && text[at] != '#') {
     Word word{.isText = text[at] == '"'};
@@ -86,7 +91,7 @@ SourceLine::SourceLine(SourcePlace place, std::string_view text) : fPlace(std::m
         word.text += text[at++];
     }
     fWords.push_back(std::move(word));
-    at = std::min(text.find_first_not_of(" \t\r", at), text.size());
+    at = std::min(text.find_first_not_of(kBlanks, at), text.size());
   }
 }
 
@@ -172,7 +177,7 @@ std::vector<std::string> LineReader::TakeBlock() {
   std::vector<std::string> lines;
   while (fAt < fText.size()) {
     const std::string_view line = ReadPhysicalLine();
-    if (line.substr(std::min(line.find_first_not_of(' '), line.size())) == ">>") return lines;
+    if (line.substr(std::min(line.find_first_not_of(kBlanks), line.size())) == ">>") return lines;
     lines.emplace_back(line);
   }
   throw SourceError(start, "the block doesn't end with >>");

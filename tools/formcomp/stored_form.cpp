@@ -30,6 +30,7 @@ class StoredFormReader {
 
   FormItem ReadItem(uint32_t id, ByteReader& chunk);
   void ReadShape(ByteReader& chunk, FormItem& item);
+  void ReadMatrix(ByteReader& chunk, FormItem& item);
   void ReadText(ByteReader& chunk, FormItem& item);
   void ReadPicture(ByteReader& chunk, FormItem& item);
   void ReadLibraryPicture(ByteReader& chunk, FormItem& item);
@@ -175,6 +176,7 @@ FormItem StoredFormReader::ReadItem(uint32_t id, ByteReader& chunk) {
   switch (id) {
     case "TEXT"_4:
     case "GRPB"_4: ReadText(chunk, item); break;
+    case "GRID"_4: ReadMatrix(chunk, item); break;
     case "PICT"_4: ReadPicture(chunk, item); break;
     case "SPIC"_4: ReadLibraryPicture(chunk, item); break;
     case "MULT"_4: ReadSubform(chunk, item); break;
@@ -192,6 +194,14 @@ void StoredFormReader::ReadShape(ByteReader& chunk, FormItem& item) {
   item.name = chunk.PString();
   TakeLook(chunk, item, fForm.look);
   item.resizeFlags = chunk.U8();
+  TakeLayerFlags(chunk, item);
+}
+
+void StoredFormReader::ReadMatrix(ByteReader& chunk, FormItem& item) {
+  item.name = chunk.PString();
+  TakeLook(chunk, item, fForm.look);
+  item.resizeFlags = chunk.U8();
+  chunk.Skip(4);  // rows and columns
   TakeLayerFlags(chunk, item);
 }
 
@@ -230,7 +240,10 @@ void StoredFormReader::ReadLibraryPicture(ByteReader& chunk, FormItem& item) {
 void StoredFormReader::ReadSubform(ByteReader& chunk, FormItem& item) {
   item.name = chunk.PString();
   TakeLook(chunk, item, fForm.look);
-  item.printing = chunk.U8() & 0xE0;
+  constexpr uint8_t kPrinting = 0xE0, kEnterable = 0x10;
+  const uint8_t options = chunk.U8();
+  item.printing = options & kPrinting;
+  if (!(options & kEnterable)) item.rules = ItemEntryRules{.isEnterable = false};
   chunk.Skip(1);
   item.table = static_cast<int16_t>(-chunk.S16());
   item.detailForm = chunk.PString();

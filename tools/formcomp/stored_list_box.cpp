@@ -182,14 +182,14 @@ void PutFormat(ByteWriter& out, const FormItem& column) {
   PutText(out, "");
 }
 
-void PutColumnItself(ByteWriter& out, const FormItem& column) {
+void PutColumnItself(ByteWriter& out, const FormItem& column, const FormItem& box) {
   const ItemEntryRules rules = column.rules.value_or(ItemEntryRules());
   PutText(out, column.name);
   out.U8(!column.isHidden);
   for (const int width : {column.frame.width, +column.minimumWidth, +column.maximumWidth})
     out.U16(static_cast<uint16_t>(width));
   out.U8(1);  // the user may change its width
-  out.U8(rules.isEnterable);
+  out.U8(rules.isEnterable && box.IsEnterable());
   PutText(out, rules.filter);
   out.U16(rules.choiceList ? static_cast<uint16_t>(rules.choiceList) : kNone);
   out.U16(kNone), out.U16(kNone);
@@ -238,7 +238,7 @@ void PutColumn(ByteWriter& stream, const FormItem& column, const FormItem& box) 
     PutVariable(out, column);
     out.U8(NumberIn(kValueTypes, ShowsNumbers(column) ? kReal : column.valueType));
   });
-  PutChunk(stream, kColumnChunk, [&](ByteWriter& out) { PutColumnItself(out, column); });
+  PutChunk(stream, kColumnChunk, [&](ByteWriter& out) { PutColumnItself(out, column, box); });
 }
 
 }  // namespace
@@ -279,7 +279,10 @@ void ListBoxReader::TakeFormat(ByteReader& chunk) {
 
 bool ListBoxReader::ReadChunk(uint32_t id, ByteReader& chunk, FormItem& box) {
   switch (id) {
-    case "GRID"_4: TakeSettings(chunk, box); break;
+    case "GRID"_4:
+      if (fBoxIsRead) return false;  // a matrix behind it
+      TakeSettings(chunk, box);
+      break;
     case "GFON"_4: TakeFont(chunk, fBoxIsRead ? fColumn : box); break;
     case "GCLR"_4: TakeBackground(chunk, std::exchange(fBoxIsRead, true) ? fColumn : box); break;
     case "GHDR"_4:
