@@ -96,6 +96,7 @@ class ACadran_Ecran {
   void TrackEvents(EventsOf events);
   void Track(const Counted<VZvEvent>& event);
   void KeepTyped(const Counted<VZvEvent>& event);
+  void ReturnTyped();
   bool HasWaited() const { return !fLevels.empty() && TickCount() - fStart >= kDelayTicks; }
   bool IsStopWanted(const EventRecord& event) const;
   bool IsOnStopButton(Point global) const;
@@ -103,7 +104,8 @@ class ACadran_Ecran {
   std::vector<Level> fLevels;  // the innermost one last
   uint32_t fStart = 0, fLastLook = 0, fLastDrawing = 0;
   bool fIsStopped = false;
-  std::vector<Counted<VZvEvent>> fTyped;  // while the window showed, for a new record
+  std::vector<Counted<VZvEvent>> fTyped;  // meanwhile, for a new record
+  bool fOpensEntry = false;               // of one: its form asks for events next
   WindowRef fWindow = nullptr;            // closes with the process
   WindowRef fModalBefore = nullptr;       // the dialog that it stands in front of
   Rect fPlace{};                          // where the last one was left
@@ -123,7 +125,8 @@ PerRun<bool> gIsHidden;
 void ACadran_Ecran::Begin(const Level& level) {
   if (fLevels.empty()) {
     fStart = fLastLook = TickCount();
-    fIsStopped = false;
+    fIsStopped = fOpensEntry = false;
+    fTyped.clear();
   }
   fLevels.push_back(level);
   fLastDrawing = 0;
@@ -147,6 +150,8 @@ void ACadran_Ecran::CloseMethod() {
 
 void ACadran_Ecran::Pause() {
   if (HasWaited()) DropEvents();
+  fTyped.clear();
+  fOpensEntry = false;
   CloseWindow();
 }
 
@@ -157,9 +162,8 @@ void ACadran_Ecran::PauseForEntry() {
       KeepTyped(event);
     if (IsCurrentProcessFront()) FlushEvents(kOfMouse, 0);
   }
-  const std::vector<Counted<VZvEvent>> typed = std::exchange(fTyped, {});
+  fOpensEntry = true;
   CloseWindow();
-  for (const Counted<VZvEvent>& event : typed) PostEventToProcess(event, gProcesses.Current());
 }
 
 // A method has shown a form, or asks something.
@@ -167,6 +171,16 @@ void ACadran_Ecran::Rest() {
   if (fLevels.empty()) return;
   CloseWindow();
   fStart = TickCount();
+  if (std::exchange(fOpensEntry, false)) ReturnTyped();
+  fTyped.clear();
+}
+
+// In front of what came later.
+void ACadran_Ecran::ReturnTyped() {
+  if (fTyped.empty()) return;
+  while (const Counted<VZvEvent> event = TakeProcessEvent(gProcesses.Current(), kOfUser))
+    fTyped.push_back(event);
+  for (const Counted<VZvEvent>& event : fTyped) PostEventToProcess(event, gProcesses.Current());
 }
 
 bool ACadran_Ecran::Update(int32_t value, int32_t maximum) {
@@ -235,7 +249,6 @@ void ACadran_Ecran::CreateWindow() {
 }
 
 void ACadran_Ecran::CloseWindow() {
-  fTyped.clear();
   fHook.End();
   if (!fWindow) return;
   fPlace = GetWindowGlobalBounds(fWindow);

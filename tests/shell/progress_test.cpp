@@ -97,6 +97,36 @@ TEST_F(ProgressTest, ShowsMethodsThatWorkWithoutLookingAtEvents) {
   });
 }
 
+// Also what is typed while its form opens.
+TEST_F(ProgressTest, KeepsWhatIsTypedForANewRecordAlone) {
+  InProcess(kMethodProcess, [] {
+    const auto type = [](std::string_view keys) {
+      for (const char key : keys)
+        PostProcessEvent({.what = kKeyDown, .message = key}, gProcesses.Current());
+    };
+    const auto readKeys = [] {
+      std::string keys;
+      for (EventRecord event; ProcGetNextEvent(EventMaskOf(kKeyDown), event, 1);)
+        keys += static_cast<char>(event.message);
+      return keys;
+    };
+    BeginMethodProgress("Entry");
+    for (const bool isNewRecord : {true, false}) {
+      type("\rA");
+      EXPECT_TRUE(WorkFor(65));
+      EXPECT_TRUE(IsShown());
+      type("nn");
+      isNewRecord ? PauseProgressForEntry() : PauseProgress();
+      EXPECT_FALSE(IsShown());
+      type("a");
+      EXPECT_TRUE(WorkFor(2));
+      type("\r");
+      EXPECT_EQ(readKeys(), isNewRecord ? "Anna\r" : "\r");
+    }
+    EndMethodProgress();
+  });
+}
+
 TEST_F(ProgressTest, EndsAtTheButtonAtKeysAndWhenTheUserQuits) {
   for (const char* script : {"click obj \"bStop\"", "key escape", "key cmd+."}) {
     SCOPED_TRACE(script);
