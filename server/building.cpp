@@ -11,7 +11,6 @@
 #include "platform/base/clock.h"
 #include "platform/files/res_file.h"
 #include "server/compiled_forms.h"
-#include "server/data_values.h"
 #include "server/database_text.h"
 #include "server/file_head.h"
 #include "server/index_building.h"
@@ -20,6 +19,7 @@
 #include "server/named_lists.h"
 #include "server/records.h"
 #include "server/resources.h"
+#include "server/text_data.h"
 #include "server/text_files.h"
 #include "server/text_settings.h"
 #include "server/text_users.h"
@@ -145,22 +145,6 @@ std::string MenuResource(const DatabaseText::Menu& menu) {
   return std::string(bytes.View());
 }
 
-Value ParseValue(const FieldDefinition& field, const std::string& text, const std::string& place) {
-  constexpr int kMostCharacters = 32000;  // of a text: clients would cut a longer one
-  constexpr size_t kMostShown = 80;
-  const std::string type = NameOfType(field.type);
-  if (!text.empty() && (field.type == kBlobField || field.type == kSubtableField))
-    throw TextFault(place + ": a " + type + " can't stand in a data file");
-  const std::string problem = place + ": \"" + FromDatabaseText(text.substr(0, kMostShown)) +
-                              "\" is no " + type + " for \"" + FromDatabaseText(field.name) + "\"";
-  const auto value = ReadDataValue(field.type, text);
-  if (!value) throw TextFault(problem + (field.type == kBooleanField ? ": write yes or no" : ""));
-  const int room = field.type == kAlphaField ? field.alphaLength : kMostCharacters;
-  if (std::ssize(value->text) > room)
-    throw TextFault(problem + ": it has room for " + std::to_string(room) + " characters");
-  return *value;
-}
-
 class Builder {
  public:
   Builder(Store& store, const DatabaseText& text, uint32_t date)
@@ -185,7 +169,8 @@ class Builder {
     ReadTextSettings(fResources);
     fStore.SetMeta("order", TextKeysName());
     MakeIndexes();
-    for (const DatabaseText::Data& data : fText.data) AddRecords(data);
+    for (const DatabaseText::Data& data : fText.data)
+      AddRecords(fRecords, fResources, fSchema, data);
     AddUsers(fStore, fText);
     NoteNamesOfText(fStore, fResources);
     MenuRights(fStore, fResources).Note(fStore, fResources);
@@ -297,19 +282,6 @@ class Builder {
     if (!fText.tips.empty()) Put(kTipsType, 0, tips.View());
   }
 
-  // By its name in the library, which lists the pictures with their numbers. As a value it has
-  // three more numbers behind it.
-  std::string PictureNamed(const std::string& name, const std::string& place) {
-    constexpr size_t kPictureTrailer = 6;
-    if (name.empty()) return {};
-    for (const NamedEntry& entry : ReadEntries(fResources, kPictureList)) {
-      const auto picture =
-          entry.name == name ? fResources.Get(kStructureFile, "PICT"_4, entry.id) : std::nullopt;
-      if (picture) return picture->data + std::string(kPictureTrailer, '\0');
-    }
-    throw TextFault(place + ": the library has no picture \"" + FromDatabaseText(name) + "\"");
-  }
-
   void TakeOver(const std::string& path) {
     ResFile file;
     if (ReadResFiles(ReadWholeFile(path), file) != 0) throw TextFault(path + ": no resource file");
@@ -326,37 +298,6 @@ class Builder {
       const bool isUnique = (field.attributes & kFieldUnique) != 0;
       if (WantsIndex(field)) indexes.SetComplete(indexes.Add(table, path, field.type, isUnique));
     });
-  }
-
-  void AddRecords(const DatabaseText::Data& data) {
-    const TableDefinition& table = fSchema.Table(data.table).fields;
-    DataFile file(data.path);
-    std::vector<int16_t> fields;
-    for (const std::string& name : file.Names()) {
-      const auto field =
-          std::find_if(table.fields.begin(), table.fields.end(),
-                       [&](const auto& candidate) { return candidate.name == name; });
-      if (field == table.fields.end())
-        throw TextFault(data.path + ": the table has no field \"" + name + "\"");
-      fields.push_back(int16_t(field - table.fields.begin() + 1));
-    }
-    for (std::vector<std::string> row = file.Next(); !row.empty(); row = file.Next()) {
-      const std::string place = file.Place();
-      std::map<int16_t, Value> values;
-      for (size_t i = 0; i < fields.size(); ++i) {
-        const FieldDefinition& field = table.fields[size_t(fields[i]) - 1];
-        values[fields[i]] = field.type == kPictureField
-                                ? Value{Value::kBytes, PictureNamed(row[i], place)}
-                                : ParseValue(field, row[i], place);
-      }
-      std::string stream;
-      if (ChangeRecord(table, values, stream) != kDone)
-        throw TextFault(place + ": a value is too large");
-      if (fRecords.IsDuplicate(data.table, -1, stream))
-        throw TextFault(place + ": another record has the value of a unique field");
-      fRecords.Create(data.table, stream);
-    }
-    fRecords.StartSequence(data.table);
   }
 
   Store& fStore;

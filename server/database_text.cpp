@@ -135,17 +135,32 @@ class Scanner {
       ++fPosition;
       return {first == '{' ? Token::kOpen : Token::kClose, {}, fLine};
     }
-    const bool isQuoted = first == '"' || first == '\'';
+    if (first == '"') return NextText();
+    const bool isQuoted = first == '\'';
     const size_t start = fPosition + (isQuoted ? 1 : 0);
     const std::string stops = isQuoted ? std::string{first, '\n'} : " \t\r\n;{}#";
     const size_t end = std::min(fSource.find_first_of(stops, start), fSource.size());
     if (isQuoted && (end == fSource.size() || fSource[end] == '\n'))
       throw TextFault(PlaceIn(fPath, fLine) + ": a quote isn't closed");
     fPosition = end + (isQuoted ? 1 : 0);
-    return {first == '"' ? Token::kText
-            : isQuoted   ? Token::kCode
-                         : Token::kWord,
-            fSource.substr(start, end - start), fLine};
+    return {isQuoted ? Token::kCode : Token::kWord, fSource.substr(start, end - start), fLine};
+  }
+
+  // A backslash stands before a quotation mark within it, and before itself. "\n" ends a line.
+  Token NextText() {
+    std::string text;
+    for (++fPosition; fPosition < fSource.size(); ++fPosition) {
+      const char c = fSource[fPosition], next = fSource[fPosition + 1];
+      if (c == '\n') break;
+      if (c == '"') {
+        ++fPosition;
+        return {Token::kText, std::move(text), fLine};
+      }
+      const bool isEscaped = c == '\\' && (next == '"' || next == '\\' || next == 'n');
+      if (isEscaped) ++fPosition;
+      text += !isEscaped ? c : next == 'n' ? '\r' : next;
+    }
+    throw TextFault(PlaceIn(fPath, fLine) + ": a quote isn't closed");
   }
 
   const std::string fPath, fSource;

@@ -17,7 +17,17 @@
 namespace zv::server {
 namespace {
 
+// As the text of a database reads it.
 std::string Quoted(std::string_view text) {
+  std::string quoted = "\"";
+  for (const char c : FromDatabaseText(text)) {
+    if (c == '"' || c == '\\') quoted += '\\';
+    quoted += c == '\r' ? std::string("\\n") : std::string(1, c);
+  }
+  return quoted + '"';
+}
+// As a data file does.
+std::string QuotedValue(std::string_view text) {
   std::string quoted = "\"";
   for (const char c : FromDatabaseText(text)) quoted += c == '"' ? "\"\"" : std::string(1, c);
   return quoted + '"';
@@ -276,7 +286,7 @@ std::string ValueText(const RecordView::Field& field) {
   const Value value = ReadValue(field.type, field.value);
   switch (field.type) {
     case kAlphaField:
-    case kTextField: return Quoted(value.text);
+    case kTextField: return QuotedValue(value.text);
     case kPictureField:
     case kBlobField: return std::to_string(field.value.size()) + " bytes";
     case kSubtableField: {

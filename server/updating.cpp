@@ -24,6 +24,7 @@
 #include "server/resources.h"
 #include "server/retyping.h"
 #include "server/structure_check.h"
+#include "server/text_data.h"
 #include "server/text_files.h"
 #include "server/text_users.h"
 #include "toolbox/core/text_compare.h"
@@ -121,6 +122,7 @@ class Updater {
     TakePictures();
     for (const NamedList& list : {kStyleList, kFormatList, kTipList}) TakeEntries(list);
     TakeTableComments();
+    AddRecordsOfNewTables();
     uint32_t date;
     GetDateTime(&date);
     fResources.PutNames(date);
@@ -553,6 +555,20 @@ class Updater {
     if (list.head > sizeof(int16_t) && ofText.size() >= list.head)  // the highest number so far
       merged.replace(2, sizeof(int16_t), std::max(merged.substr(2, 2), ofText.substr(2, 2)));
     Put(list.type, list.id, merged);
+  }
+
+  // The server completes their indexes when it starts.
+  void AddRecordsOfNewTables() {
+    Records records(fStore, fAfter);
+    Indexes& indexes = records.GetIndexes();
+    for (const DatabaseText::Data& data : fText.data) {
+      if (fBefore.HasTable(data.table)) continue;
+      fAfter.ForEachField([&](int table, const FieldPath& path, const FieldDefinition& field) {
+        const bool isUnique = table == data.table && field.attributes & kFieldUnique;
+        if (isUnique && !indexes.Find(table, path)) indexes.Add(table, path, field.type, isUnique);
+      });
+      AddRecords(records, fResources, fAfter, data);
+    }
   }
 
   void TakeTableComments() {

@@ -857,6 +857,41 @@ TEST(Updating, StoresTheValuesOfFieldsThatGetAnotherType) {
             "1 (2, \"0\", \"\", 00:00:09, no, 0)\n");
 }
 
+TEST(Updating, FillsNewTablesAlone) {
+  const std::string path = TestHomeFolder() + "/t.zvdb",
+                    text =
+                        "database \"T\"\ntable 1 \"T\"\nfield 1 \"ID\" longint unique\n"
+                        "data 1 from t.csv\nuser 1 \"Designer\"\n",
+                    more = text +
+                           "table 2 \"Countries\"\nfield 1 \"Code\" alpha 2 unique\n"
+                           "field 2 \"Name\" alpha 20 indexed\ndata 2 from countries.csv\n";
+  Write("t.csv", "ID\n7\n");
+  BuildDatabase(Write("t.zvt", text), {}, path);
+  Write("countries.csv", "Code,Name\nDE,Germany\nde,Denmark\n");
+  EXPECT_THROW(UpdateDatabase(Write("t.zvt", more), {}, path), TextFault);
+  EXPECT_EQ(DumpDatabase(path).find("Countries"), std::string::npos);
+  Write("countries.csv", "Code,Name\nDE,Germany\nDK,Denmark\n");
+  for (int times = 0; times < 2; ++times) {
+    UpdateDatabase(Write("t.zvt", more), {}, path);
+    const std::string dump = DumpDatabase(path);
+    EXPECT_NE(dump.find("longint unique\n0 (7)\ntable 2"), dump.npos) << dump;
+    EXPECT_TRUE(dump.ends_with("indexed\n0 (\"DE\", \"Germany\")\n1 (\"DK\", \"Denmark\")\n"))
+        << dump;
+    const TestServer server(path);
+    TestClient client(server);
+    EXPECT_NE(0, client
+                     .Ask(
+                         4, Bytes("FFFFFFFD 0002") +
+                                [] {
+                                  RecordWriter again;
+                                  again.Add(kAlphaField, "DK");
+                                  again.Add(kAlphaField, "Danmark");
+                                  return again.Finish();
+                                }())
+                     .status);
+  }
+}
+
 TEST(Updating, RefusesByNameWhatWouldBeLost) {
   const std::string path = MakeTestDatabase(), source = TestHomeFolder() + "/test.zvt";
   std::string text = ReadWholeFile(source);
@@ -1017,6 +1052,15 @@ TEST(Building, RefusesADumpThatIsCutOff) {
   const std::string older = "database \"Old\"\n" + text.substr(0, text.rfind("rows "));
   BuildDatabase(Write("older.zvt", older), {}, copy);
   EXPECT_TRUE(text == DumpStoredRows(copy));
+}
+
+TEST(Dumping, WritesTextsAsTheyAreRead) {
+  const std::string path = TestHomeFolder() + "/t.zvdb",
+                    choices = R"(choices "Pipes" "3\" pipe" "a\\b" "plain")";
+  BuildDatabase(Write("t.zvt", "database \"T\"\ntable 1 \"T\"\n" + choices + "\nuser 1 \"Me\"\n"),
+                {}, path);
+  const std::string dump = DumpDatabase(path);
+  EXPECT_NE(dump.find(choices + "\n"), dump.npos) << dump;
 }
 
 TEST(Dumping, NamesTheChoicesOfFields) {
