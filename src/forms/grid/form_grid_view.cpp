@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <utility>
 
 #include "data/assets/help_tips.h"
 #include "forms/grid/cell_drawing.h"
@@ -85,7 +86,15 @@ void VFormGridView::FollowRows() {
   }
   if (fEditCell.column > 0 && Rows().HasChanged(fEditCell.column) && GetEditor())
     ShowValue(fEditCell.column, fEditCell.row, false);
+  ShowRows();
+}
+
+// The user closes an open cell by scrolling. Here the rows have moved, and it stays in view.
+void VFormGridView::ShowRows() {
+  const VFormGrid::Cell open = std::exchange(fEditCell, {});
   if (GetRowCount() != Rows().Count()) SetRowCount(Rows().Count());
+  if (open.column > 0) ScrollRowIntoView(open.row);
+  fEditCell = open;
 }
 
 // --- Places ---

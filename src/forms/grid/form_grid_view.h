@@ -99,6 +99,7 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   }
   void NoteOpenRow();
   void MoveOpenCell(int32_t row);
+  void ShowRows();
   enum class Typed : uint8_t { kNothingNew, kStored, kRefused };
   Typed StoreTypedText(int32_t column, int32_t row);
   // False: the array has no room for the text, and the user has been told.

@@ -12,6 +12,7 @@ class MovingRowsTest : public GridTest {
  protected:
   // Names of columns, "#" before those that are hidden. The user types into the last one.
   void UseColumns(std::string_view names) {
+    StartNewForm();
     for (const std::string& name : Split(names, ' ')) {
       const bool isHidden = name.starts_with('#');
       AddColumn(name.substr(isHidden), 50, GridArrayKind::kText).isVisible = !isHidden;
@@ -85,7 +86,6 @@ TEST_F(MovingRowsTest, KeepWhatIsTypedIntoThem) {
   for (const Refill& refill : refills) {
     for (const bool isDrawn : {true, false}) {
       SCOPED_TRACE(std::string(refill.what) + (isDrawn ? ", drawn" : ""));
-      StartNewForm();
       UseColumns(refill.columns);
       Fill(refill.before);
       Show();
@@ -98,6 +98,23 @@ TEST_F(MovingRowsTest, KeepWhatIsTypedIntoThem) {
       EXPECT_EQ(RowWith("x"), refill.row);
     }
   }
+}
+
+TEST_F(MovingRowsTest, StayInViewWhileTheyAreTypedIn) {
+  UseColumns("name note");
+  Fill("Ann -|Bob -");
+  Show();
+  Focus("list");
+  Grid().GoToElement(2, Part("note").get());
+  Key("list", "x");
+  Rect cell;
+  Fill("C -|D -|E -|F -|G -|H -|I -|J -|Ann -|Bob -|K -|L -");
+  context->RefreshObjects();
+  EXPECT_TRUE(View().FindCell(2, "10", cell));
+  Fill("Bob -");
+  context->RefreshObjects();
+  EXPECT_TRUE(View().FindCell(2, "1", cell));
+  EXPECT_EQ(EditText("list"), "x");
 }
 
 class ProductsTest : public GridTest {
