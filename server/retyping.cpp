@@ -1,9 +1,9 @@
 #include "server/retyping.h"
 
+#include <algorithm>
 #include <set>
 
 #include "server/data_values.h"
-#include "server/database_text.h"
 
 namespace zv::server {
 namespace {
@@ -21,6 +21,17 @@ std::optional<Value> Convert(const Value& value, FieldType from, FieldType to) {
   if (IsText(to) && !IsText(from) && !IsBytes(from)) return TextValue(WriteDataValue(from, value));
   const Value converted = ConvertValue(value, to);
   return FitsField(converted, to) ? std::optional(converted) : std::nullopt;
+}
+
+bool HasTypesOf(const TableDefinition& table, const RecordView& record, const Schema& schema) {
+  for (size_t i = 0; i < std::min(record.fields.size(), table.fields.size()); ++i) {
+    const FieldDefinition& field = table.fields[i];
+    if (record.fields[i].type != field.type) return false;
+    const TableDefinition* rows = schema.Subtable(field);
+    const auto fits = [&](const RecordView& row) { return HasTypesOf(*rows, row, schema); };
+    if (rows && !std::ranges::all_of(record.fields[i].subrecords, fits)) return false;
+  }
+  return true;
 }
 
 // Empty: it would be too large. `table`: as it is now.
@@ -71,27 +82,30 @@ std::optional<Value> RetypedValue(const Value& value, const FieldDefinition& bef
 }
 
 void RetypeRecords(Store& store, Records& records, const Schema& before, const Schema& after) {
+  constexpr char kNote[] = "types of values";
+  const bool areOld = store.Meta(kNote).empty();  // older programs left values as they were
+  store.SetMeta(kNote, "those of their fields");
   std::set<int> tables;
   before.ForEachField([&](int table, const FieldPath& path, const FieldDefinition& field) {
     const FieldDefinition* next = after.Field(table, path);
-    if (next && next->type != field.type) tables.insert(table);
+    if (next && (areOld || next->type != field.type)) tables.insert(table);
   });
   for (const int table : tables) {
+    const TableDefinition& fields = after.Table(table).fields;
+    bool hasChanged = false;
     for (const int32_t record : records.All(table)) {
       const LoadedRecord loaded(records.Load(table, record));
-      if (!loaded.isThere) continue;  // damaged ones stay as they are
-      const std::string stream = Retype(loaded.view, after.Table(table).fields, after);
-      if (stream.empty())
-        throw TextFault("nothing was changed: a record of " +
-                        FromDatabaseText(after.Table(table).name) +
-                        " is too large for the new types");
+      if (!loaded.isThere || HasTypesOf(fields, loaded.view, after)) continue;
+      const std::string stream = Retype(loaded.view, fields, after);
+      if (stream.empty()) continue;  // it stays as it is, as damaged ones do
+      hasChanged = true;
       store.Run("UPDATE rec SET data = ? WHERE id = ?", std::string_view(stream),
                 RecordKey(table, record));
     }
     // The server makes their keys anew when it starts.
     Indexes& indexes = records.GetIndexes();
     for (const Indexes::Index& index : std::vector(indexes.All()))
-      if (index.table == table) indexes.Renew(index.reference, index.type);
+      if (hasChanged && index.table == table) indexes.Renew(index.reference, index.type);
   }
 }
 

@@ -15,7 +15,7 @@ bool IsEmptyValue(const Value& value, FieldType type);
 std::optional<Value> RetypedValue(const Value& value, const FieldDefinition& before,
                                   const FieldDefinition& after);
 
-// Inside a Change. Throws TextFault when a record would be too large.
+// Inside a Change.
 void RetypeRecords(Store& store, Records& records, const Schema& before, const Schema& after);
 
 }  // namespace zv::server

@@ -840,6 +840,15 @@ TEST(Updating, StoresTheValuesOfFieldsThatGetAnotherType) {
     const std::string dump = DumpDatabase(path);
     return dump.substr(dump.find("\n0 (") + 1);
   };
+  {  // as older programs did it, which left the values as they were
+    Store store(path, Store::kOpen);
+    DatabaseResources resources(store);
+    auto table = ReadTable(resources.DataOf(kTableType, 1));
+    table->fields[1].type = kRealField;
+    Change change(store);
+    resources.Put(kStructureFile, kTableType, 1, WriteTable(*table), 1);
+    change.Commit();
+  }
   EXPECT_EQ(update("field 1 \"ID\" alpha 10 unique\nfield 2 \"Price\" real indexed\n"
                    "field 3 \"Day\" date\nfield 4 \"At\" alpha 8\nfield 5 \"Paid\" alpha 3\n"
                    "field 6 \"Sum\" text\n"),
