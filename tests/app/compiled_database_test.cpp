@@ -190,5 +190,24 @@ key cmd+q
   EXPECT_EQ(std::string::npos, server.Dump().find("not reached"));
 }
 
+// It has no window to stop it by, and nobody else gets a turn.
+TEST_F(CompiledDatabaseTest, IsStoppedInTheBackground) {
+  const ServerProcess server(Database(fCode));
+  ExpectCleanRun(server, R"(wait "Notes: 1 of 5"
+menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "Forever"
+click obj "cbnewprocess"
+restless
+click obj "bex"
+key a                         # lies before the next one
+key escape
+menu 1703 3
+wait "Execute Method"
+click obj "bCancel"
+key cmd+q
+)");
+}
+
 }  // namespace
 }  // namespace zv

@@ -4,13 +4,13 @@
 #include "lang/interp/process/error_method.h"
 #include "lang/interp/process/running_code.h"
 #include "lang/interp/process/task_user.h"
-#include "lang/interp/run/escape_key.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/stack_guard.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/scheduler.h"
 #include "lang/values/value_kinds.h"
 #include "net/link/process_status.h"
+#include "platform/ui/escape_key.h"
 #include "zvcode.h"
 
 namespace zv {

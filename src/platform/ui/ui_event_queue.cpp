@@ -7,6 +7,7 @@
 #include "platform/base/plain_letters.h"
 #include "platform/base/text_encodings.h"
 #include "platform/draw/draw_port.h"
+#include "platform/ui/escape_key.h"
 #include "platform/ui/key_codes.h"
 #include "platform/ui/socket_waits.h"
 #include "platform/ui/ui_banner.h"
@@ -436,6 +437,12 @@ Boolean EventAvail(uint16_t mask, EventRecord* out) {
   ReleaseEvent(event);
   if (!found) FillNullEvent(out);
   return found;
+}
+
+bool TakeEscapeKey() {
+  HostWaitForChange(0);
+  ServeHostInput();
+  return TakeEscape();
 }
 
 void FlushEvents(uint16_t mask, uint16_t stopMask) {
