@@ -85,6 +85,7 @@ Delay process(Current process;1)
 End for
 <>vDone:=<>vDone+1
 )"},
+    {"WriteCount", "vTotal:=Records in table([Notes])\nNote(Describe(\"Records\";vTotal))\n"},
 };
 
 constexpr char kListForm[] = R"(form "List"
@@ -207,6 +208,27 @@ wait "Execute Method"
 click obj "bCancel"
 key cmd+q
 )");
+}
+
+// Its variables can't be empty, and a 0 would be stored.
+TEST_F(CompiledDatabaseTest, StoresNoNumberThatTheServerRefuses) {
+  ServerProcess server(Database(fCode));
+  const std::string writeCount = R"(
+pause
+menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "WriteCount"
+click obj "bex"
+idle 60
+)";
+  bool isRefused = false;
+  const auto change = [&](pid_t) { server.Refuse((isRefused = !isRefused) ? "18 -10605" : ""); };
+  ExpectCleanRun(RunClientWithPause(
+      server, "wait \"Notes: 1 of 5\"" + writeCount + writeCount + "key cmd+q\n", change));
+  server.Stop();
+  const std::string notes = server.Dump();
+  EXPECT_EQ(std::string::npos, notes.find("Records: 0")) << notes;
+  EXPECT_NE(std::string::npos, notes.find("Records: 5")) << notes;
 }
 
 }  // namespace

@@ -218,7 +218,7 @@ class CallForm : public PreparedCode {
       else if (OwnedValue answer = fCall.AnswerOfFailure(frame); answer.type != kZvUndefined)
         Store(run, result, Operand::Temporary(answer));  // not what it held before
       else if (frame.HasFailed())
-        run.Values().Clear(run.Target(result));
+        StoreNone(run, result);
     }
     if (fLendsLocals)
       for (size_t i = 0; i < fArguments.size(); ++i) fArguments[i]->TakeBack(frame, run, kept[i]);
@@ -286,6 +286,14 @@ class CallForm : public PreparedCode {
     }
     const OperandValue stored(value);
     if (!run.Values().Assign(result, stored)) run.Report(kUnexpectedType);
+  }
+
+  // Variables of compiled code can't be empty, and a record would be stored with the 0 in place of
+  // a sum that the server has refused. So the run ends, as with a wrong index. For other commands,
+  // such as those for documents, the method looks at OK.
+  static void StoreNone(CompiledRun& run, WindowAddress result) {
+    run.Values().Clear(run.Target(result));
+    if (PendingRuntimeError() == GetLastRequestError()) run.Abort();
   }
 
   // Messages show the line that runs: compiled code has none.
@@ -391,7 +399,7 @@ bool TakesAbort(CompiledRun& run) {
 
 void ActOnError(CompiledRun& run) {
   const int16_t error = PendingRuntimeError();
-  if (error == 0) return;
+  if (error == 0 || run.IsAborted()) return;  // else the error method hears of it behind the run
   const bool isTaken = HasErrorMethod() && error != kShownError && !EndsAllMethods(error);
   if (isTaken) {
     CallErrorHandlerMethod();

@@ -67,6 +67,7 @@ class CompiledRun {
     if (fCode.IsChecked()) Report(error);
   }
   void Abort() { fIsAborted = true; }
+  bool IsAborted() const { return fIsAborted; }
   // Behind a command: what ends an interpreted method between two lines is a pending error then.
   void LookForStop();
 

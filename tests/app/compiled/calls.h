@@ -13,6 +13,7 @@ enum {
   kSaveRecord = 53,
   kCreateRecord = 68,
   kRecordsInSelection = 76,
+  kRecordsInTable = 83,
   kUseSet = 118,
   kSetErrorMethod = 155,
   kDeclareRealArray = 219,

@@ -211,6 +211,20 @@ TEST_F(CompiledMethodsTest, GoOnWithWhatAFailedCommandAnswers) {
   EXPECT_EQ(0, Number("b")) << "its arguments are refused";
 }
 
+// A record would be stored with the 0 in its place.
+TEST_F(CompiledMethodsTest, EndWhereTheServerRefusesANumber) {
+  RegisterCommand(CommandNumber{kFailingCommand}, [](CommandParams&) {
+    PendingRuntimeError() = gProcessStatus->requestError = -10605;
+  });
+  ASSERT_TRUE(Open());
+  CurrentTaskUser()->errorMethod = "AddUp";
+  CurrentTaskUser()->hasErrorMethod = true;
+  EXPECT_EQ(0, ErrorOf("Count:=5\na:=Operate(" + std::to_string(kFailingCommand) + ";0;0)\nb:=1"));
+  EXPECT_EQ(5, Number("Count")) << "the method has gone on";
+  EXPECT_EQ(-10605, Number("ERROR"));
+  EXPECT_EQ(1, Number("b")) << "its caller goes on behind the error method";
+}
+
 TEST_F(CompiledMethodsTest, StopWithAMessageWhenTheyGoWrong) {
   ASSERT_TRUE(Open());
   const struct {
