@@ -549,6 +549,23 @@ TEST_F(DatabaseFormsTest, MakesFormsMethodsAndTheirLists) {
   EXPECT_EQ(Hex(methods->data.substr(32, 2)), "0003");
 }
 
+TEST_F(DatabaseFormsTest, WarnOfNamesThatNothingHas) {
+  Write("a.zvt", ReadTestFile(TestHomeFolder() + "/a.zvt") + "format \"Money\" \"0.00\"\n");
+  Write("entry.form",
+        "form \"Entry\"\ninherits \"list\"\nfield ID at 1,1 60x20 format=\"|money\"\n"
+        "subform s at 1,30 60x60 table=Firms list=\"List\" detail=\"Entry\"\n");
+  EXPECT_EQ(Compile().warnings, std::vector<std::string>());
+  Write("entry.form",
+        "form \"Entry\"\nfield ID at 1,1 60x20 format=\"|Mony\"\n"
+        "subform s at 1,30 60x60 table=Firms list=\"Lits\"\nsubform t at 1,99 60x60\n");
+  std::string warnings;
+  for (const std::string& warning : Compile().warnings)
+    warnings += warning.substr(warning.find(".form:") + 6) + "\n";
+  EXPECT_EQ(warnings,
+            "2: there is no format \"Mony\"\n3: its table has no form \"Lits\"\n"
+            "4: table= or subtable= is missing\n");
+}
+
 TEST_F(DatabaseFormsTest, ShowRecordsForReadingAlone) {
   const auto settingsOf = [&](const std::string& word) {
     Write("entry.form", "form \"Entry\"\nsubform s at 1,1 60x60 table=Firms list=\"List\"" + word);

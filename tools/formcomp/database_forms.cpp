@@ -255,6 +255,9 @@ class DatabaseCompiler {
   void AddNewForm(FormStatement& statement);
   void LeaveToUsers(FormDescription& form, const FormRecord& before) const;
   static std::string EntryOf(const FormDescription& form, FormUse use);
+  void CheckNames(const FormStatement& statement);
+  void CheckNameOfForm(int16_t definition, const std::string& name, const SourcePlace& place);
+  void CheckFormat(const std::string& name, const SourcePlace& place);
   void AddFormLists();
   void AddProjectMethods();
   uint8_t FlagsOf(const MethodStatement& statement);
@@ -285,7 +288,8 @@ class DatabaseCompiler {
   };
   std::vector<MenuItemStatement> fMenuItems;      // that call a method
   std::map<std::string, int16_t> fSheets, fTips;  // numbers
-  struct UsualForm {                              // names; empty: none
+  std::vector<std::string> fFormats;
+  struct UsualForm {  // names; empty: none
     std::string ofText, before;
   };
   struct FormList {
@@ -312,6 +316,7 @@ CompiledForms DatabaseCompiler::Compile() {
   for (int16_t table = 1; fNames.Find(table) || fBefore.Find(kTableType, table); ++table)
     KeepForms(table, table);
   for (FormStatement& form : fForms) AddForm(form);
+  for (const FormStatement& form : fForms) CheckNames(form);
   AddFormLists();
   AddProjectMethods();
   AddPictures();
@@ -361,6 +366,8 @@ void DatabaseCompiler::ReadStatements() {
     } else if (line.TakeIf("tip")) {
       const int16_t number = NumberAt(fTips.size(), fNumbers.tips);
       fTips[line.TakeText()] = number;
+    } else if (line.TakeIf("format")) {
+      fFormats.push_back(line.TakeText());
     } else if (line.TakeIf("method")) {
       MethodStatement method{.place = line.Place()};
       if (!line.AtText()) {
@@ -804,6 +811,45 @@ std::string DatabaseCompiler::EntryOf(const FormDescription& form, FormUse use) 
   data[kIsNew] = 1;
   data[kOptions] = static_cast<char>(use == kForEntry ? kEntryOptions : kListOptions);
   return data;
+}
+
+// With wrong ones the form would show something else, or nothing, without a word.
+void DatabaseCompiler::CheckNames(const FormStatement& statement) {
+  CheckNameOfForm(statement.definition, statement.form.inheritedForm, statement.form.place);
+  for (const auto& page : statement.form.pages)
+    ForEachItem(page, [&](const FormItem& item) {
+      if (item.kind->text == ItemText::kNone && item.text.starts_with('|'))
+        CheckFormat(item.text.substr(1), item.place);
+      if (item.kind->word != "subform") return;
+      const int16_t rows = item.table < 0 ? fNames.SubtableOf(statement.definition,
+                                                              static_cast<int16_t>(-item.table))
+                                          : item.table;
+      if (rows == 0) AddWarning(fResult.warnings, item.place, "table= or subtable= is missing");
+      CheckNameOfForm(rows, item.listForm, item.place);
+      CheckNameOfForm(rows, item.detailForm, item.place);
+    });
+}
+
+// Of a table or subtable. The program makes the first ones of those that have none.
+void DatabaseCompiler::CheckNameOfForm(int16_t definition, const std::string& name,
+                                       const SourcePlace& place) {
+  const auto list = fLists.find(definition);
+  if (name.empty() || list == fLists.end()) return;
+  const auto nameOf = [](const std::string& entry) { return ByteReader(entry).PString(); };
+  if (!PositionOf(list->second.entries, name, nameOf) &&
+      !PositionOf(list->second.kept, name, nameOf))
+    AddWarning(fResult.warnings, place, "its table has no form \"" + FromProgramText(name) + "\"");
+}
+
+void DatabaseCompiler::CheckFormat(const std::string& name, const SourcePlace& place) {
+  constexpr size_t kHead = 2, kNameWidth = 32, kEntry = 114;
+  std::vector<std::string> known = fFormats;
+  if (const Resource* stored = fBefore.Find(kFormatsType, 0))
+    for (size_t at = kHead; at + kEntry <= stored->data.size(); at += kEntry)
+      known.emplace_back(
+          ByteReader(std::string_view(stored->data).substr(at)).PStringSlot(kNameWidth));
+  if (!PositionOf(known, name, [](const std::string& format) { return format; }))
+    AddWarning(fResult.warnings, place, "there is no format \"" + FromProgramText(name) + "\"");
 }
 
 void DatabaseCompiler::AddFormLists() {
