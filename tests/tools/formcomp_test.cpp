@@ -762,7 +762,7 @@ TEST_F(DatabaseFormsTest, MayBeWrittenWithTabsAndOnWindows) {
   for (const char* name : {"a.zvt", "entry.form", "list.form", "go.txt"}) {
     std::istringstream lines(ReadTestFile(TestHomeFolder() + "/" + name));
     const bool isDatabase = name == "a.zvt"s;
-    std::string text;
+    std::string text = isDatabase ? "# Is in C:\\\n" : "";
     for (std::string line; std::getline(lines, line);)
       text += (isDatabase ? "\t" : "") + line + "\r\n";
     Write(name, text + (name == "go.txt"s ? "" : "\t\r\n"));

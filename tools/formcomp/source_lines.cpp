@@ -10,6 +10,11 @@ namespace {
 
 constexpr char kBlanks[] = " \t\r";
 
+bool IsComment(std::string_view line) {
+  const size_t start = line.find_first_not_of(kBlanks);
+  return start != line.npos && line[start] == '#';
+}
+
 }  // namespace
 
 std::string ToProgramText(std::string_view utf8, const SourcePlace& place) {
@@ -155,7 +160,7 @@ const SourceLine* LineReader::Peek() {
   while (!fNext && fAt < fText.size()) {
     std::string text(ReadPhysicalLine());
     const SourcePlace place{fFile, fLine};
-    while (text.ends_with('\\') && fAt < fText.size()) {
+    while (text.ends_with('\\') && !IsComment(text) && fAt < fText.size()) {
       text.pop_back();
       text += ReadPhysicalLine();
     }
