@@ -672,11 +672,10 @@ click obj "vListF" "Item" x2
 click obj "vListF" "Amount" x2
 key return
 gone "New Chart"
-popup "Save for All Records"
-click obj "Plan" "menu1"
 )";
-  script += kPrint;
-  for (int i = 0; i < 3; ++i) script += std::string("click obj \"bNext\"\n") + kPrint;
+  const std::string next = std::string("click obj \"bNext\"\n") + kPrint;
+  script += kPrint + next;  // also before it is saved
+  script += "popup \"Save for All Records\"\nclick obj \"Plan\" \"menu1\"\n" + next + next;
   script += R"(
 click obj "bCancel"
 wait "Firms"
@@ -698,6 +697,124 @@ key cmd+q
   EXPECT_EQ(wordsOf(3), "No records ");
   EXPECT_EQ(wordsOf(4), "Desks ");
   EXPECT_EQ(wordsOf(5), "Lamps Chairs Paper No records Tools Desks ");
+}
+
+// Fields on a page show the record in front, whoever draws, looks or prints: also on a page that
+// is not saved yet, and in a window beside the record.
+TEST_F(ChartPagesTest, ShowTheFieldsOfEachRecord) {
+  const std::string folder = PrintIntoFolder();
+  WriteForms();
+  Write("entry.form",
+        "form \"Entry\"\n"
+        "field Title at 10,10 200x20\n"
+        "area Plan at 10,40 600x300 format=\"_Chart Page\" tab\n"
+        "button bCancel \"Cancel\" at 10,380 80x20 action=cancel\n"
+        "button bNext \"Next\" at 200,380 80x20 action=3\n"
+        "default bOK \"OK\" at 100,380 80x20 action=accept\n");
+  WriteSheetOfPlan();
+  const ServerProcess server(kDatabase);
+  constexpr char kChooseTitle[] = R"(
+wait obj "vListFields" "Title"
+click obj "vListFields" "Title"
+click obj "vOK"
+gone obj "vListFields"
+)";
+  constexpr char kPrint[] = "idle 10\npopup \"Print…\"\nclick obj \"Plan\" \"menu1\"\nidle 35\n";
+  const std::string script =
+      std::string("wait \"Plans\"\nclick obj \"Title\" 1 x2\nwait \"Entry for\"\n") +
+      "popup \"Insert Field…\"\nclick obj \"Plan\" \"menu6\"\n" + kChooseTitle + kPrint +
+      "click obj \"bNext\"\n" + kPrint + R"(
+popup "Save for All Records"
+click obj "Plan" "menu1"
+idle 10
+click obj "bCancel"
+wait "Plans"
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Sheet"
+key return
+gone "Choose a Form"
+wait "Plans"
+click obj "Title" 1 x2
+wait "Entry for"
+menu "Tools" "Chart Page"
+wait "Chart Page"
+idle 20
+menu "Fields" "Insert Field…"
+)" + kChooseTitle +
+      R"(
+click "Entry for" 500 20
+idle 10
+click obj "bNext"
+idle 20
+menu "Window" "Chart Page 1"
+idle 20
+menu "Page" "Print…"
+idle 40
+click "Entry for" 500 20
+idle 10
+click obj "bCancel"
+idle 20
+menu "Window" "Chart Page 1"
+idle 20
+menu "Page" "Print…"
+idle 40
+key cmd+w
+idle 10
+click obj "vDiscard"
+gone "Chart Page"
+wait "Plans"
+key cmd+q
+)";
+  ExpectCleanRun(server, script);
+  const auto wordsOf = [&](int job) {
+    return OutputOf("pdftotext -layout " + folder + "/job-00" + std::to_string(job) +
+                    ".pdf - | tr -cs A-Za-z ' ' | sed 's/^ //'");
+  };
+  EXPECT_EQ(wordsOf(1), "First ");
+  EXPECT_EQ(wordsOf(2), "Second ");
+  EXPECT_EQ(wordsOf(3), "First Second ");
+  EXPECT_EQ(wordsOf(4), "Second ") << "the window beside the record";
+  EXPECT_EQ(wordsOf(5), "Second ") << "the record's form has closed";
+}
+
+// Lists and reports show the page as it is stored.
+TEST_F(ChartPagesTest, AreStoredWithTheNewValuesOfTheirRecord) {
+  const std::string folder = PrintIntoFolder();
+  WriteForms();
+  Write("sheet.form",
+        "form \"Sheet\"\n"
+        "markers header 0 detail 340 break 340 footer 340\n"
+        "field Page_ at 10,10 400x300 format=\"-----\"\n");
+  ServerProcess server(kDatabase, {"--trace"});
+  const auto change = [](const std::string& work) {
+    return "wait \"Plans\"\nclick obj \"Title\" 1 x2\nwait \"Entry for\"\nidle 10\n" + work +
+           "click obj \"bOK\"\nwait \"Plans\"\nidle 10\n";
+  };
+  ExpectCleanRun(server, change(R"(
+popup "Insert Field…"
+click obj "Page" "menu6"
+wait obj "vListFields" "Title"
+click obj "vListFields" "Title"
+click obj "vOK"
+gone obj "vListFields"
+)") + change("click obj \"Title\"\nkey cmd+a\ntype \"Changed\"\n") +
+                             change("") + R"(
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Sheet"
+key return
+gone "Choose a Form"
+wait "Plans"
+key cmd+q
+)");
+  server.Stop();
+  EXPECT_NE(OutputOf("pdftotext -layout " + folder + "/job-001.pdf -").find("Changed"),
+            std::string::npos);
+  const std::string trace = server.Trace();
+  size_t stored = 0;
+  for (size_t at = 0; (at = trace.find("saverec", at)) != trace.npos; ++at) ++stored;
+  EXPECT_EQ(stored, 2u) << "who only looks at a record changes nothing";
 }
 
 // The form closes in any case, so the page is saved for all records, or given up on purpose.

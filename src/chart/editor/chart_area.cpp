@@ -5,6 +5,7 @@
 #include "chart/document/objects/object_geometry.h"
 #include "chart/document/storage/page_clipboard.h"
 #include "chart/document/storage/page_picture.h"
+#include "chart/document/text/reference_values.h"
 #include "chart/editor/chart_methods.h"
 #include "chart/editor/chart_parts.h"
 #include "chart/editor/chart_windows.h"
@@ -21,6 +22,7 @@
 #include "chart/editor/view/page_button.h"
 #include "chart/editor/view/page_ruler.h"
 #include "chart/editor/view/tool_strip.h"
+#include "data/records/record_buffer.h"
 #include "data/records/table_state.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "platform/ui/ui_windows.h"
@@ -238,6 +240,7 @@ void ChartArea::DoEditCommand(EditCommand command) {
     case kEditRedo:
       command == kEditUndo ? fDocument->GetSteps().Undo() : fDocument->GetSteps().Redo();
       ExpectOtherRecords();
+      FollowRecords(*fDocument);
       break;
     case kEditCut: CutSelection(*fDocument); break;
     case kEditCopy: CopySelection(*fDocument); break;
@@ -293,7 +296,7 @@ void ChartArea::BeginPage() {
     return MakePlain();
   }
   if (GetOwner() || (IsOwnWindow() && !IsChartWindowForCaller() && TakeUnsavedPage(*this))) return;
-  isStoredForAll = fHasOldCharts =
+  chartsFollow = fHasOldCharts =
       !IsOwnWindow() && LoadAreaPage(*fDocument, fStart.name, usesServerFiles[1], storedForAll);
   fUnread = storedForAll.error;
   if (!fHasOldCharts && gDefault != 0) BeginAnew();
@@ -328,7 +331,7 @@ bool ChartArea::UpdateOldCharts() {
 
 void ChartArea::ExpectOtherRecords() {
   if (ChartArea* owner = GetOwner()) return owner->ExpectOtherRecords();  // of the same page
-  if (!isStoredForAll) return;
+  if (!chartsFollow) return;
   fHasOldCharts = true;
   if (fStart.kind != ChartAreaKind::kPrinted) fChartsAreOf = -1;  // he may have changed values
 }
@@ -342,12 +345,22 @@ void ChartArea::LoadRecord() {
   fPolygon.reset();
   if (fField != 0) fUnread = LoadPageOfRecord(*fDocument, fStart.table, fField);
   if (fStart.isPlain) MakePlain();
+  if (fField == 0 && !GetOwner()) FollowRecords(*fDocument);
 }
 
 void ChartArea::StoreRecord() {
   EndDrawing();
   if (ChartArea* large = GetLargeWindow()) large->EndDrawing();
   if (fField != 0 && fDocument->IsChanged() && fDocument->CanBeStored()) KeepPageOfRecord(*this);
+}
+
+// Lists and reports show the page as it is stored. Who has only looked at the record changes
+// nothing.
+void ChartArea::StoreNewValues() {
+  const TableState* state = fField != 0 ? StateOfTable(fStart.table) : nullptr;
+  if (!state || !state->buffer || !IsRecordBufferModified(*state->buffer)) return;
+  const FrameRef self(this);
+  if (fDocument->CanBeStored() && FollowRecords(*fDocument) && self) KeepPageOfRecord(*this);
 }
 
 void ChartArea::LeaveText() {
@@ -361,7 +374,10 @@ void ChartArea::LeaveText() {
 ZvEvent ChartArea::Print(const AreaPlace& place, ZvEvent event) {
   if (event.what == kZvAreaPrintBegin) {
     fPrinted = 0;
-    if (!fDocument->IsChanged()) LoadRecord();
+    if (!fDocument->IsChanged())
+      LoadRecord();
+    else
+      FollowRecords(*fDocument);  // what methods have drawn there
   }
   const DocRect& page = fDocument->GetSize().extent;
   const ChartObjectList& objects = fDocument->GetObjects();
@@ -391,6 +407,7 @@ void ChartArea::GiveToBrowser(ZvEvent& event) {
   fWebPicture = nullptr;
   if (event.what == kZvAreaHtml) event.modifiers = kZvWebPicture;
   if (event.what != kZvAreaPicture) return;
+  FollowRecords(*fDocument);
   fWebPicture = DrawPagePicture(fDocument->GetObjects(), fDocument->settings.showsValues);
   event.message = reinterpret_cast<intptr_t>(fWebPicture.get());
   event.modifiers = 0;
@@ -407,12 +424,16 @@ ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
       event.modifiers = kZvAreaHasLimits;
       return event;
     case kZvAreaRecordChanged:
-      LoadRecord();
+      // What the user has just drawn follows, too. Charts of methods show what these have selected.
+      chartsFollow |= IsForAllRecords() && fDocument->GetSteps().CanUndo();
       ExpectOtherRecords();  // those related to it
+      LoadRecord();
       event.modifiers = 1;
       return event;
     case kZvAreaRecordIsLeft:
-      if (event.when == 0) StoreRecord();
+      if (event.when != 0) return event;
+      StoreRecord();
+      StoreNewValues();
       return event;
     case kZvAreaInitialise: BeginPage(); break;
     case kZvAreaEnd: {
@@ -438,9 +459,14 @@ ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
       return event;
     case kZvAreaDeselect: LeaveText(); break;
     case kZvAreaActivate:
-    case kZvAreaDeactivate:
-      if (IsOwnWindow()) gChartMenus.showInBar(*this, event.what == kZvAreaActivate);
+    case kZvAreaDeactivate: {
+      if (!IsOwnWindow()) break;
+      const FrameRef self(this);
+      gChartMenus.showInBar(*this, event.what == kZvAreaActivate);
+      if (event.what == kZvAreaActivate) FollowRecords(*fDocument);
+      if (!self) return event;
       break;
+    }
 
     case kZvAreaUndo: DoEditCommand(kEditUndo); return event;
     case kZvAreaCut: DoEditCommand(kEditCut); return event;

@@ -115,7 +115,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   // Without a field for its page: whether that is saved on the server, and looked for there first.
   std::array<bool, 2> usesServerFiles{true, true};
   // The page is one for all records, and its charts follow them.
-  bool isStoredForAll = false;
+  bool chartsFollow = false;
   StoredAreaPage storedForAll;
 
   // An empty page, or what methods have made of page -1. It counts as saved.
@@ -237,6 +237,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   void ExpectOtherRecords();
   void LoadRecord();
   void StoreRecord();
+  void StoreNewValues();
   void LeaveText();
   void BeginPage();
   void MakePlain();

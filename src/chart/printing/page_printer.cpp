@@ -200,10 +200,12 @@ int16_t PrintPages(ChartDocument& document, const PagePrinting& how) {
   if (how.asks && !PrintDialogAndBegin(record)) return kPageCancelled;
   FitSheet(record, page->GetSize());
   PageJob job(record, how.isQuiet);
-  if (how.table > 0 && StateOfTable(how.table))
+  if (how.table > 0 && StateOfTable(how.table)) {
     PrintRecords(job, *page, how.table);
-  else
+  } else {
+    FollowRecords(*page);
     job.Print(*page);
+  }
   const bool isStopped = job.IsStopped();
   const int16_t error = job.End();
   if (error == 0 && !isStopped && !job.HasPrinted()) return how.table > 0 ? kNoRecords : kEmptyPage;

@@ -184,6 +184,23 @@ bool RefreshReferences(ChartDocument& document) {
   return !changed.empty();
 }
 
+bool FollowRecords(ChartDocument& document) {
+  bool hasTable = false, hasRecord = false;
+  const auto note = [&](int16_t table) {
+    const TableState* state = table > 0 ? StateOfTable(table) : nullptr;
+    hasTable |= state != nullptr;
+    hasRecord |= state && state->isLoaded;
+  };
+  ForEachObject(document.GetObjects(), [&](const ChartObject& part) {
+    if (const auto* picture = part.As<ChartObject::Picture>()) note(picture->table);
+    if (const auto* text = part.As<ChartObject::Text>())
+      for (const ChartReference& reference : text->references) note(reference.table);
+    return !hasRecord;
+  });
+  const std::shared_ptr<ChartDocument> open = document.shared_from_this();  // formulas run
+  return (hasRecord || !hasTable) && RefreshReferences(document);
+}
+
 // --- New ones ---
 
 ChartReference MakeFieldReferenceTo(int16_t table, int16_t field) {

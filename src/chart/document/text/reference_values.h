@@ -20,6 +20,9 @@ std::string NameOfReference(const ChartReference& reference);
 
 // Brings all of them up to date. False: nothing has changed. The page doesn't count as changed.
 bool RefreshReferences(ChartDocument& document);
+// The same for a page that shows already, when another record may be current. While none of its
+// tables has one, as after the record's form has closed, the page stays as it is.
+bool FollowRecords(ChartDocument& document);
 // The same for one object. False: it is as it was.
 bool RefreshObject(ChartObject& object, bool showsValues);
 

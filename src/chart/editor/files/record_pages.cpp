@@ -284,7 +284,7 @@ bool StoreAreaPage(ChartArea& area) {
   }
   page->MarkSaved();
   if (ChartArea* open = ChartArea::Find(reference)) {
-    open->isStoredForAll = true;
+    open->chartsFollow = true;
     open->storedForAll.bytes = bytes;
   }
   ShareEditions(*page);
