@@ -7,7 +7,9 @@ namespace zv {
 ChartObject MakeChartOfTable(ChartData data, const PageSettings& settings) {
   constexpr int16_t kWidth = 400, kHeight = 250;
   constexpr Rect kFrame{0, 0, kHeight, kWidth};
-  const bool hasLegend = data.SeriesCount() > 1;
+  // A number in the first row may be a value, in a table without names: then the user sees where it
+  // has gone.
+  const bool hasLegend = data.SeriesCount() > 1 || !data.names.HasTexts();
   ChartRecord chart;
   const auto kind = static_cast<uint8_t>(settings.chartKind);
   if (ChartRecord::Make(kind, data, kFrame, chart) != kChartOk &&
