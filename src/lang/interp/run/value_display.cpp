@@ -1,6 +1,8 @@
 #include "lang/interp/run/value_display.h"
 
 #include <algorithm>
+#include <cctype>
+#include <cmath>
 #include <optional>
 
 #include "data/structure/tables.h"
@@ -10,9 +12,9 @@
 #include "lang/values/value_kinds.h"
 #include "resources/design/debugger/debugger.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/int64.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/structure_calls.h"
+#include "toolbox/core/typed_values.h"
 #include "toolbox/core/value_text.h"
 
 namespace zv {
@@ -91,44 +93,55 @@ std::string FormatElement(const TypedValue& value, ElementOf element, DisplayFla
   return text;
 }
 
-// In decimal, or hexadecimal behind "0x".
-int32_t ParseWholeNumber(PView text) {
+// In decimal, or hexadecimal behind "0x". None: it is no number, or not within the limits.
+std::optional<int32_t> ParseWholeNumber(PView text, int32_t smallest = INT32_MIN,
+                                        int32_t largest = INT32_MAX) {
   const bool isHexadecimal = text.size() > 2 && text[0] == '0' && (text[1] | 0x20) == 'x';
-  return isHexadecimal ? PStringToHexLong(text.substr(2)) : PStringToLong(text);
+  if (isHexadecimal) {
+    const PView digits = text.substr(2);
+    const bool areAll =
+        std::ranges::all_of(digits, [](uint8_t c) { return std::isxdigit(c) != 0; });
+    return areAll ? std::optional(PStringToHexLong(digits)) : std::nullopt;
+  }
+  const std::optional<double> number = ReadTypedNumber(text);
+  if (!number || !(*number >= smallest && *number <= largest)) return std::nullopt;
+  return static_cast<int32_t>(std::nearbyint(*number));
 }
 
-// False: there are no values of this type that can be typed.
+// None: the text is no such value, or there are none of this type that can be typed.
 std::optional<OwnedValue> ParseAs(uint8_t type, std::string_view text) {
   const PView start = text.substr(0, 255);
   OwnedValue value;
-  const auto be = [&](uint8_t made) { value.type = made; };
+  const auto take = [&](uint8_t made, auto& place, const auto& typed) {
+    if (!typed) return;
+    value.type = made;
+    place = *typed;
+  };
   switch (type) {
-    case kZvReal: be(type), value.real = ParseReal(start); break;
+    case kZvReal: take(type, value.real, ReadTypedNumber(start)); break;
     case kZvInteger:
-    case kZvLongint: be(kZvLongint), value.longint = ParseWholeNumber(start); break;
-    case kZvInteger64: be(type), value.integer64 = int64::FromReal(ParseReal(start)); break;
-    case kZvDate: be(type), value.date = ParseDate(start); break;
-    case kZvBoolean: be(type), value.boolean = ParseBooleanText(start); break;
-    case kZvTime: {
-      int32_t seconds = 0;
-      if (!ParseTime(start, seconds)) return {};
-      be(type), value.time = seconds;
+      take(kZvLongint, value.longint, ParseWholeNumber(start, INT16_MIN, INT16_MAX));
       break;
-    }
+    case kZvLongint: take(type, value.longint, ParseWholeNumber(start)); break;
+    case kZvInteger64: take(type, value.integer64, ReadTypedInteger64(start)); break;
+    case kZvDate: take(type, value.date, ReadTypedDate(start, {})); break;
+    case kZvBoolean: take(type, value.boolean, std::optional(ParseBooleanText(start))); break;
+    case kZvTime: take(type, value.time, ReadTypedTime(start)); break;
     case kZvAlpha:
     case kZvText:
     case kZvString: SetValueFromText(text, value); break;
-    default: return {};
+    default: break;
   }
+  if (value.type == kZvUndefined) return std::nullopt;
   return value;
 }
 
 bool ParseElement(std::string_view text, TypedValue& value, ElementOf element) {
   if (!HasElement(value, element)) return false;
   if (!IsArrayType(value.type)) {
-    const int32_t byte = ParseWholeNumber(text.substr(0, 255));
-    if (byte < 0 || byte > 255) return false;
-    (*value.bytes.data)[element.index] = static_cast<char>(byte);
+    const std::optional<int32_t> byte = ParseWholeNumber(text.substr(0, 255));
+    if (!byte || *byte < 0 || *byte > 255) return false;
+    (*value.bytes.data)[element.index] = static_cast<char>(*byte);
     return true;
   }
   if (value.type == kZvArray2D)
@@ -158,9 +171,9 @@ bool ParseValueText(std::string_view text, TypedValue& value, ElementOf element)
   if (element.index >= 0) return ParseElement(text, value, element);
   if (element.index == ElementOf::kCurrent) {
     if (!IsArrayType(value.type)) return false;
-    const int32_t current = ParseWholeNumber(text.substr(0, 255));
-    if (current < 0 || current > value.array.count) return false;
-    value.array.current = current;
+    const std::optional<int32_t> current = ParseWholeNumber(text.substr(0, 255));
+    if (!current || *current < 0 || *current > value.array.count) return false;
+    value.array.current = *current;
     return true;
   }
   std::optional<OwnedValue> typed = ParseAs(value.type, text);
