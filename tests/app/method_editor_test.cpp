@@ -182,6 +182,58 @@ TEST(MethodEditorTest, DialogsAndFilesChangeTheText) {
   EXPECT_EQ(ReadTestFile(stored).find("gamma:="), std::string::npos);
 }
 
+TEST(MethodEditorTest, AMacroThatFailsLeavesTheMethodAlone) {
+  const std::string settings = TestHomeFolder() + "/.config/Zv",
+                    text = TestHomeFolder() + "/kept.txt";
+  std::filesystem::create_directories(settings);
+  std::ofstream(settings + "/Macros.txt") << R"(<macro name="Fail"><text><METHOD>
+_textReplace:=Replace text(_none;"a";"b")
+_action:=3
+</METHOD></text></macro>)";
+  ExpectCleanRun(SampleServer(), kOpenCount + R"steps(
+    key cmd+a
+    type alpha:=1
+    popup "Fail"
+    click obj "me_tb_4"
+    wait "Runtime Error"
+    key return                      # Continue
+    gone "Runtime Error"
+    idle 20
+    file ")steps" + text + R"steps("
+    menu 300 23
+    key cmd+q
+  )steps");
+  EXPECT_EQ(ReadTestFile(text), "alpha:=1\n");
+}
+
+// "I can't tell" doesn't mean that it has been deleted: there would be a second one, which nobody
+// calls.
+TEST(MethodEditorTest, IsSavedWhereItWasOnceTheServerAnswersAgain) {
+  SampleServer server;
+  const std::string script = kOpenCount + R"steps(
+    key cmd+a
+    type beta:=1
+    pause
+    key cmd+s
+    idle 20
+    png refused.png
+    key return
+    idle 10
+    pause
+    key cmd+s
+    idle 10
+    key cmd+w
+    gone "Method: "
+    key cmd+q
+  )steps";
+  bool isRefused = false;
+  ExpectCleanRun(RunClientWithPause(
+      server, script, [&](pid_t) { server.Refuse((isRefused = !isRefused) ? "42 -10605" : ""); }));
+  const std::string text = TestHomeFolder() + "/stored.txt";
+  ExpectCleanRun(server, kOpenCount + "file \"" + text + "\"\nmenu 300 23\nkey cmd+q\n");
+  EXPECT_EQ(ReadTestFile(text), "beta:=1\n");
+}
+
 // Out of one pane into the other, and from a list.
 TEST(MethodEditorTest, WhatIsDraggedLandsWhereTheMouseIs) {
   const std::string text = TestHomeFolder() + "/dragged.txt";
@@ -450,6 +502,20 @@ std::string TouchLines(std::string_view stored, const ZvFieldReference& home) {
   return PackMethodCode(code, bytes) ? bytes : "too many lines";
 }
 
+// What becomes of it as a method that has no table.
+std::string MoveOut(std::string_view stored, const ZvFieldReference& home) {
+  StoredCode code;
+  if (UnpackMethodCode(stored, code) != 0) return "damaged";
+  ME_Document document(home), anew;
+  document.SetCode(code);
+  TextEdit(anew, "Paste").Replace(anew.All(), WithoutHome(document.GetText(document.All()), home));
+  std::optional<std::vector<OwnedHandle>> lines = anew.GetCode();
+  if (!lines) return "too long";
+  code.lines = std::move(*lines);
+  std::string bytes;
+  return PackMethodCode(code, bytes) ? bytes : "too many lines";
+}
+
 class MethodDesktopTest : public ProgramTest, public testing::WithParamInterface<const char*> {
  protected:
   void SetUp() override {
@@ -468,8 +534,9 @@ TEST_P(MethodDesktopTest, WritesWhatIsStoredAsTheSameCode) {
       const Handle stored = GetPseudoResource("CCZv"_4, owner.code);
       if (!stored) continue;
       const std::string bytes(BytesOfHandle(stored));
-      EXPECT_EQ(TouchLines(bytes, MakeFieldReference(owner.item.table, 0)), bytes)
-          << NameOfCode(owner).View();
+      const ZvFieldReference home = MakeFieldReference(owner.item.table, 0);
+      EXPECT_EQ(TouchLines(bytes, home), bytes) << NameOfCode(owner).View();
+      EXPECT_EQ(MoveOut(bytes, home), bytes) << NameOfCode(owner).View();
       ++methods;
     }
     EXPECT_GT(methods, 30);

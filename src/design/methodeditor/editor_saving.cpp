@@ -55,12 +55,11 @@ bool MethodEditor::Load() {
 // Then, and when the method is gone or others edit it, his text can become a new one: answers how
 // he is asked. Nothing: it may be written.
 std::optional<TextId> MethodEditor::FindConflict(const std::string& bytes) {
-  const bool isLocked = TakeLock();
   if (fLock->IsHeldByOther()) {
     ShowAlreadyEditedAlert(kCodeType, id);
     return kAskStoreAsNewMethodText;
   }
-  if (!isLocked) return kAskStoreDeletedMethodText;
+  if (!fLock->IsHeld()) return kAskStoreDeletedMethodText;
   const std::string_view stored = BytesOfHandle(fLock->Resource());
   if (stored == fStoredBytes || stored == bytes) return {};
   if (AlertDanger(GetWindow(), kAskWriteOverMethodText)) return {};
@@ -71,7 +70,7 @@ std::optional<TextId> MethodEditor::FindConflict(const std::string& bytes) {
 bool MethodEditor::StoreAsNewMethod(TextId question, std::string_view text) {
   int16_t code = 0;
   if (!AlertFormat(GetWindow(), question) ||
-      !CreateMethodFromText(FindNameForLost(fShownName), text, code))
+      !CreateMethodFromText(FindNameForLost(fShownName), WithoutHome(text, fMethod.Home()), code))
     return false;
   fUnsaved.reset();
   id = code;
@@ -112,6 +111,11 @@ bool MethodEditor::Save() {
     return false;
   }
   fIsSaving = true;
+  std::ignore = TakeLock();
+  if (const OSErr refusal = fLock->Refusal(0)) {
+    fIsSaving = false;
+    return DesignChange("", nullptr).Finish(refusal);  // which tells the user
+  }
   const std::optional<TextId> conflict = FindConflict(bytes);
   const bool isStored =
       conflict ? StoreAsNewMethod(*conflict, fMethod.GetText(fMethod.All())) : Store(bytes, stored);
@@ -148,6 +152,7 @@ void MethodEditor::StoredObjectChanged(ResourceChange) {
   std::string bytes = StoredBytes(id);
   if (bytes == fStoredBytes) return;
   const LoadedMethod loaded = LoadMethodCode(id);
+  if (!loaded.code && loaded.error != kPseudoResNotFound) return;  // it stays as it was read
   if (!loaded.code) return ShowMessage(TextOf(kMethodIsDeletedText));
   fStoredBytes = std::move(bytes);
   const ME_Selection selection = fMethod.GetWholeSelection();
@@ -210,7 +215,8 @@ void MethodEditor::FollowOwner() {
 
 std::optional<UnsavedMethod> MethodEditor::GetUnsaved() {
   if (fUnsaved || !IsChanged()) return fUnsaved;
-  return UnsavedMethod{id, fShownName, fStoredBytes, fMethod.GetText(fMethod.All())};
+  return UnsavedMethod{id, fShownName, fStoredBytes, fMethod.GetText(fMethod.All()),
+                       fMethod.Home()};
 }
 
 std::string MethodEditor::GetUnsavedText() {

@@ -48,6 +48,20 @@ SharedLine FinishedLine(const ZvFieldReference& home, const SharedLine& line) {
   return parser.tokens ? LineOfTokens(home, parser.tokens.get()) : line;
 }
 
+std::string WithoutHome(std::string_view text, const ZvFieldReference& home) {
+  if (home.table <= 0) return std::string(text);
+  std::string all;
+  for (size_t at = 0; at <= text.size();) {
+    const size_t end = std::min(text.find('\r', at), text.size());
+    const SharedLine line =
+        FinishedLine(home, TypedLine(home, std::string(text.substr(at, end - at))));
+    if (at > 0) all += '\r';
+    all += line->IsFinished() ? LineOfCode({}, line->code)->text : line->text;
+    at = end + 1;
+  }
+  return all;
+}
+
 int32_t MovedColumn(std::string_view before, std::string_view after, int32_t column) {
   const auto isBlank = [](char c) { return c == ' ' || c == '\t' || c == '\xCA'; };
   const std::string_view head = before.substr(0, static_cast<size_t>(column));

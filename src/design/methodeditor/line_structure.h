@@ -44,6 +44,9 @@ SharedLine TypedLine(const ZvFieldReference& home, std::string text);
 // As the language writes what was typed. A line that is too long to be stored stays unfinished.
 SharedLine FinishedLine(const ZvFieldReference& home, const SharedLine& line);
 
+// For a method that has no such table: its fields get their table in front.
+std::string WithoutHome(std::string_view text, const ZvFieldReference& home);
+
 // The same place of a line once the language has written it: only blanks come and go.
 int32_t MovedColumn(std::string_view before, std::string_view after, int32_t column);
 

@@ -1,6 +1,7 @@
 #include "design/methodeditor/macro_code.h"
 
 #include <memory>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -82,15 +83,17 @@ int16_t ReadAction() {
   }
 }
 
-std::string ReadResult(int16_t action) {
+// None: after an error nothing has been set, which is no reason to empty the method.
+std::optional<std::string> ReadResult(int16_t action) {
   constexpr int16_t kLastAction = 4;
   TypedValue value;
   const bool isText = action % 2 != 0;
   if (action < 1 || action > kLastAction ||
-      !GetVariableByName(kProcessScope, isText ? kText : kBlob, value))
-    return {};
+      !GetVariableByName(kProcessScope, isText ? kText : kBlob, value) ||
+      value.type == kZvUndefined)
+    return std::nullopt;
   if (value.type == kZvBlob && value.bytes.data)
-    return {*value.bytes.data, static_cast<size_t>(value.bytes.size)};
+    return std::string(*value.bytes.data, static_cast<size_t>(value.bytes.size));
   return std::string(ValueText(value));
 }
 
@@ -103,7 +106,7 @@ void RunInProcess(MacroRun& run) {
   PopCodeDescriptor();
   if (PendingRuntimeError() != 0) return;  // the user has seen it
   const int16_t action = ReadAction();
-  run.result = {action, ReadResult(action)};
+  if (const std::optional<std::string> text = ReadResult(action)) run.result = {action, *text};
 }
 
 // Keys that the user has typed ahead come back when it is over.

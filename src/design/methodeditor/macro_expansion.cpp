@@ -99,7 +99,8 @@ std::optional<MacroResult> ExpandMacro(const ME_Macro& macro, const ME_Document&
   if (macro.hasCode) {
     MacroResult behind;  // the code may close the method
     Append(macro.behind, source, behind);
-    MacroCodeResult computed = RunMacroCode(CodeOf(macro.code, source), document.GetSelectedText(),
+    const TextRange selection = WithoutLineEnd(document, document.GetSelection());
+    MacroCodeResult computed = RunMacroCode(CodeOf(macro.code, source), document.GetText(selection),
                                             document.GetText(document.All()));
     if (computed.action == 0) return std::nullopt;
     result.replacesMethod =

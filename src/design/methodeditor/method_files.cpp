@@ -89,7 +89,8 @@ void ImportMethod(ME_Document& document) {
   ReadUserDocument({.type = kCodeType, .readError = 79}, [&document](std::string_view bytes) {
     std::string text = TextOfMethodFile(bytes);
     if (text.empty()) text = TextOfStoredMethod(bytes, document.Home());
-    if (text.ends_with('\n') || text.ends_with('\r')) text.pop_back();
+    if (text.ends_with('\n')) text.pop_back();
+    if (text.ends_with('\r')) text.pop_back();
     return !text.empty() && PasteText(document, text, "Import");
   });
 }

@@ -40,7 +40,8 @@ MethodEditor* OpenMethodOf(const UnsavedMethod& unsaved) {
 // False: the user knows why not.
 bool StoreAnew(const UnsavedMethod& unsaved) {
   int16_t code = 0;
-  if (!CreateMethodFromText(FindNameForLost(unsaved.name), unsaved.text, code)) return false;
+  const std::string text = WithoutHome(unsaved.text, unsaved.home);
+  if (!CreateMethodFromText(FindNameForLost(unsaved.name), text, code)) return false;
   OpenDocument(kCodeType, code, {}, {.error = PStr<255>(TextOf(kMethodKeptAsNewText))});
   return true;
 }

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "toolbox/core/pstring.h"
+#include "zvvalue.h"
 
 namespace zv {
 
@@ -15,6 +16,7 @@ struct UnsavedMethod {
   PStr<255> name;      // with that of its table and form
   std::string stored;  // what the text belongs to
   std::string text;
+  ZvFieldReference home{};  // whose fields stand there without their table
 };
 
 void KeepUnsavedMethod(UnsavedMethod unsaved);
