@@ -358,7 +358,8 @@ TEST_F(WebSessionTest, LeavesTheCompanyToOthersWhileSomebodyLooksAtAPerson) {
       << "Query([People];[People]ID;=;13)\nModify record([People])\n"
          "Send HTML text(\"OK \"+Number to text(OK))\n";
   std::ofstream(TestHomeFolder() + "/forms/people-entry.form", std::ios::app)
-      << "field [Companies]Name at 210,85 130x20 name=Office\n";
+      << "field [Companies]Name at 210,85 130x20 name=Office\n"
+         "entry vPhone at 360,150 110x18\nmethod vPhone <<\n[Companies]Phone:=vPhone\n>>\n";
   ServerProcess server(text);
   Serve(server, [&](pid_t) {
     WebReply person = Open("/ZvMETHOD/Person");
@@ -375,9 +376,19 @@ TEST_F(WebSessionTest, LeavesTheCompanyToOthersWhileSomebodyLooksAtAPerson) {
     person = Open("/ZvMETHOD/Person");
     EXPECT_EQ(Post(fPort, ActionOf(Open("/ZvMETHOD/Edit/7")), "ZvField-1-8=New&ZvVar.bOK=OK").body,
               "OK 1");
+    EXPECT_EQ(Post(fPort, ActionOf(person),
+                   "ZvField-1-2=Second&ZvField-2-3=Bea&ZvVar.vPhone=&ZvVar.bOK=OK")
+                  .body,
+              "OK 1");
+
+    // The method of a variable may write what is typed there into the company.
+    person = Open("/ZvMETHOD/Person");
     EXPECT_EQ(
-        Post(fPort, ActionOf(person), "ZvField-1-2=Second&ZvField-2-3=Bea&ZvVar.bOK=OK").body,
+        Post(fPort, ActionOf(Open("/ZvMETHOD/Edit/7")), "ZvField-1-4=5557777&ZvVar.bOK=OK").body,
         "OK 1");
+    person = Post(fPort, ActionOf(person), "ZvField-1-2=Second&ZvVar.vPhone=1234&ZvVar.bOK=OK");
+    EXPECT_NE(person.body.find("Somebody has changed"), person.body.npos) << person.body;
+    EXPECT_EQ(Post(fPort, ActionOf(person), "ZvVar.bCancel=Cancel").body, "OK 0");
 
     // Who goes on with the company keeps nobody from the person, but what is typed there waits.
     person = Open("/ZvMETHOD/Person");
@@ -388,7 +399,7 @@ TEST_F(WebSessionTest, LeavesTheCompanyToOthersWhileSomebodyLooksAtAPerson) {
   });
   server.Stop();
   const std::string dump = server.Dump();
-  for (const char* stored : {"(7, \"Second\"", "(13, 7, \"Ada\""})
+  for (const char* stored : {"(7, \"Second\"", "\"5557777\"", "(13, 7, \"Ada\""})
     EXPECT_NE(dump.find(stored), dump.npos) << stored;
 }
 

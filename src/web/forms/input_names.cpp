@@ -11,10 +11,16 @@ namespace {
 // Tells the scope of a variable.
 char Separator(bool isInterprocess) { return isInterprocess ? '-' : '.'; }
 
+std::string BeginningForTable(int16_t table) { return "ZvField-" + std::to_string(table) + '-'; }
+
 }  // namespace
 
 std::string WebFieldInputName(int16_t table, int16_t field) {
-  return "ZvField-" + std::to_string(table) + '-' + std::to_string(field);
+  return BeginningForTable(table) + std::to_string(field);
+}
+
+bool IsWebInputOfTable(std::string_view name, int16_t table) {
+  return name.starts_with(BeginningForTable(table));
 }
 
 std::string WebVariableInputName(PView name, bool isInterprocess) {

@@ -200,15 +200,14 @@ void TellOfOthers(const saisierec& entry, LentRecord record) {
     CurrentWebSession()->message = GetIndexedString(kWebRecordChangedText).View();
 }
 
-// False: what he has entered was meant for something else than what is there by now.
+// False: what he has entered was meant for something else than what is there by now. That of a
+// variable may be for any record, which its method knows.
 bool MayEnter(const saisierec& entry, LentRecord lent, const WebInputValues& changed) {
-  const std::string ofTable = WebFieldInputName(entry.GetTableNumber(), 0);
-  const std::string_view ofRecord = std::string_view(ofTable).substr(0, ofTable.size() - 1);
-  const auto isRelated = [=](const auto& value) {
-    return value.first.starts_with("ZvField") && !value.first.starts_with(ofRecord);
+  const auto isOfRecord = [&](const auto& value) {
+    return IsWebInputOfTable(value.first, entry.GetTableNumber());
   };
   return lent == LentRecord::kAsItWas || changed.empty() ||
-         (lent == LentRecord::kRelatedChanged && std::ranges::none_of(changed, isRelated));
+         (lent == LentRecord::kRelatedChanged && std::ranges::all_of(changed, isOfRecord));
 }
 
 // False: the form has refused something.
