@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <thread>
 
 #include "tests/app/web_server_fixture.h"
@@ -275,6 +276,42 @@ TEST_F(WebServerTest, AnswersWithoutTheDatabaseServer) {
     server.Kill();
     for (int i = 0; i < 3; ++i) EXPECT_EQ(Get(fPort, "/").status, 503);
     EXPECT_EQ(Get(fPort, "/style.css").status, 200);
+  });
+}
+
+// An error method may let the visitor's go on, which then has found nothing.
+TEST_F(WebServerTest, SaysThatTheDatabaseWasLostMeanwhile) {
+  const auto write = [](const std::string& name, const std::string& text) {
+    std::ofstream(TestHomeFolder() + "/" + name) << text;
+  };
+  write("lose.txt",
+        "Set error method(\"NoteLost\")\nvLost:=0\n<>isAsking:=1\n"
+        "While (vLost=0)\n$count:=Records in table([Companies])\nEnd while\n");
+  write("note-lost.txt", "vLost:=1\n");
+  write("asks.txt",
+        "Declare longint(<>isAsking)\nSend HTML text(Number to text(<>isAsking))\n<>isAsking:=0\n");
+  write("page.txt", "LoseServer\nSend HTML text(\"0 firms\")\n");
+  write("data.txt", "Send HTTP data(\"firms;\")\nLoseServer\nSend HTTP data(\"0\")\n");
+  write("total.txt", "Declare longint($0)\nLoseServer\n$0:=0\n");
+  write("authentication.txt", "If ($1=\"/login\")\nLoseServer\n$0:=False\nEnd if\n");
+  ServerProcess server(
+      Sample("method 4 from authentication.txt\nresource 'wpas' -102 hex 00000001\n"
+             "method \"LoseServer\" from lose.txt\nmethod \"NoteLost\" from note-lost.txt\n"
+             "method \"Asks\" from asks.txt\nmethod \"Page\" from page.txt\n"
+             "method \"Data\" from data.txt\nmethod \"Total\" service from total.txt\n"));
+  const std::string envelope =
+      "<s:Envelope xmlns:s='http://schemas.xmlsoap.org/soap/envelope/'><s:Body>"
+      "<m:Total xmlns:m='urn:x'/></s:Body></s:Envelope>";
+  Play(server, [&](pid_t) {
+    for (const char* url : {"/ZvACTION/Page", "/ZvACTION/Data", "/ZvSOAP/RPC", "/login"}) {
+      auto reply = std::async(std::launch::async, [&] { return Post(fPort, url, envelope); });
+      for (const Patience patience; Get(fPort, "/ZvACTION/Asks").body != "1" && patience.Lasts();)
+        Patience::Rest();
+      server.Kill();
+      const WebReply got = reply.get();
+      EXPECT_EQ(got.status, 503) << url << got.body;
+      server.Restart();
+    }
   });
 }
 

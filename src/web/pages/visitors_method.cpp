@@ -5,9 +5,12 @@
 #include "data/records/current_record.h"
 #include "data/records/record_host.h"
 #include "data/records/transaction.h"
+#include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/method_call.h"
+#include "net/link/process_status.h"
 #include "web/pages/tag_values.h"
 #include "web/pages/web_session.h"
+#include "web/server/web_process.h"
 
 namespace zv {
 
@@ -21,7 +24,10 @@ VisitorsMethod::VisitorsMethod()
 }
 
 std::string VisitorsMethod::TakeError() const {
+  const bool isMeant = PendingRuntimeError() == kAbortedByCommand;
   std::string error = TakeLanguageError();
+  VWebContext* const request = CurrentWebContext();
+  if (request && !error.empty() && !isMeant) request->raw.isCutOff = request->raw.hasBegun;
   if (!error.empty() || HasMethodFailed()) TakeBack();
   return error;
 }

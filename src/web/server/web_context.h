@@ -24,6 +24,7 @@ struct RawReply {
   bool hasBegun = false;
   bool isChunked = false;
   bool isBuffered = false;  // until its length is known
+  bool isCutOff = false;    // by an error in its method
   std::string body;
 };
 

@@ -141,8 +141,14 @@ void FinishReply() {
   VWebContext* context = CurrentWebContext();
   if (!context || !std::exchange(context->raw.hasBegun, false)) return;
   RawReply& raw = context->raw;
-  if (raw.isChunked) WebSendBytes("0\r\n\r\n");
+  const int32_t problem = !HasServer() ? 503 : raw.isCutOff ? 500 : 0;
+  if (raw.isChunked && problem == 0) WebSendBytes("0\r\n\r\n");  // else browsers miss the end
   if (!raw.isBuffered) return;
+  if (problem != 0) {
+    context->reply = {};
+    SendStatus(problem);
+    return;
+  }
   context->reply.SetContentLength(static_cast<int64_t>(raw.body.size()));
   SendReply(*context, raw.body);
 }

@@ -86,9 +86,9 @@ int32_t ConnectToDatabase(std::string_view url) {
 // What methods have left to be sent.
 int32_t FinishPlainRequest() {
   WebProcessState& process = *gWebProcess;
-  if (process.needsAuthentication && !process.replySent) return SendStatus(401);
   if (process.replySent) return 0;
   if (!HasServer()) return kPageCutOff;  // who knows what the method has found
+  if (process.needsAuthentication) return SendStatus(401);
   const PendingReply pending = std::move(process.pending);
   if (!pending.location.empty()) return SendRedirect(pending.location);
   if (pending.hasText) return WebSendText(pending.text, pending.contentType);

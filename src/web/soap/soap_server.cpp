@@ -1,5 +1,6 @@
 #include "web/soap/soap_server.h"
 
+#include "web/pages/page_links.h"
 #include "web/server/url_handlers.h"
 #include "web/server/web_process.h"
 #include "web/server/web_settings.h"
@@ -11,7 +12,9 @@ namespace {
 
 constexpr std::string_view kXmlType = "text/xml; charset=utf-8";
 
+// As other replies: who knows what the method has found without its server.
 int32_t Send(int32_t status, std::string_view envelope) {
+  if (!HasServer()) return kPageCutOff;
   CurrentWebContext()->reply.SetStatus(status);
   return SendPage({.contentType = kXmlType, .caching = WebCaching::kUntold, .body = envelope});
 }
@@ -29,6 +32,7 @@ bool IsDocumentAddress(std::string_view path, std::string_view start) {
 int32_t RefuseVisitor() {
   const WebCredentials& credentials = CurrentWebContext()->Credentials();
   gWebProcess->needsAuthentication = false;
+  if (!HasServer()) return kPageCutOff;
   return SendStatus(credentials.user.IsEmpty() || credentials.password.IsEmpty() ? 401 : 403);
 }
 
