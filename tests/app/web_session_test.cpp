@@ -403,6 +403,41 @@ TEST_F(WebSessionTest, LeavesTheCompanyToOthersWhileSomebodyLooksAtAPerson) {
     EXPECT_NE(dump.find(stored), dump.npos) << stored;
 }
 
+// A record is held while its page is made, which takes a moment.
+TEST_F(WebSessionTest, TwoVisitorsOpenARecordAtOnce) {
+  std::ofstream(TestHomeFolder() + "/first.form") << R"(form "First"
+field Name at 20,40 200x20
+default bOK "OK" at 90,80 60x24 action=accept
+method <<
+If (Form event=1)
+<>isFirst:=1
+While (<>isSecond=0)
+Delay process(Current process;1)
+End while
+End if
+>>
+)";
+  std::ofstream(TestHomeFolder() + "/first.txt")
+      << "Declare longint(<>isFirst;<>isSecond)\nQuery([Companies];[Companies]ID;=;7)\n"
+         "Input form([Companies];\"First\")\nModify record([Companies])\n";
+  std::ofstream(TestHomeFolder() + "/second.txt") << "<>isSecond:=1\nEdit(\"7\")\n";
+  std::ofstream(TestHomeFolder() + "/is_first.txt")
+      << "Declare longint(<>isFirst)\nSend HTML text(Number to text(<>isFirst))\n";
+  std::string text = Sample(SampleMethods() +
+                            "method \"First\" from first.txt\nmethod \"Second\" from second.txt\n"
+                            "method \"IsFirst\" from is_first.txt\n");
+  text.insert(text.find("\nform 2"), "\nform 1 \"First\" none from first.form");
+  Serve(ServerProcess(text), [&](pid_t) {
+    const std::string address = Get(fPort, "/ZvMETHOD/First").Field("Location");
+    auto first = std::async(std::launch::async, [&] { return Get(fPort, address); });
+    for (const Patience patience; Get(fPort, "/ZvACTION/IsFirst").body != "1" && patience.Lasts();)
+      Patience::Rest();
+    const WebReply second = Open("/ZvMETHOD/Second");
+    for (const WebReply& page : {first.get(), second})
+      EXPECT_NE(page.body.find("Value=\"Firm 007\""), page.body.npos) << page.body;
+  });
+}
+
 // What a visitor's method starts shows its forms to him, too, and nobody at the program's screen.
 TEST_F(WebSessionTest, OpensFormsOfNewProcessesInOtherWindows) {
   std::ofstream(TestHomeFolder() + "/start.txt")

@@ -55,8 +55,12 @@ void ModifyRecord(CommandParams& params) {
   if (!state || IsBeforeFirst(state->position) || state->position >= state->selectionCount) return;
   const int32_t position = state->position;
   const ListsBehind others(table);
-  UnloadCurrentRecord(table);
-  LoadRecord(GetSelectedRecordNumber(position, table), table, kAllRelations);
+  const auto load = [&] {
+    UnloadCurrentRecord(table);
+    LoadRecord(GetSelectedRecordNumber(position, table), table, kAllRelations);
+    return !state->lockedByOther;
+  };
+  if (!load() && CurrentTaskUser()->isWeb) TakeFromVisitors(load);
   if (DropRecordThatIsGone(table)) return;
   if (state->lockedByOther) return ShowRecordLockedAlert(table);
   if (state->record < 0) return;

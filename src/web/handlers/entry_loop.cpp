@@ -210,9 +210,16 @@ bool MayEnter(const saisierec& entry, LentRecord lent, const WebInputValues& cha
          (lent == LentRecord::kRelatedChanged && std::ranges::all_of(changed, isOfRecord));
 }
 
+LentRecord TakeRecordBack(saisierec& entry) {
+  LentRecord lent = entry.record.TakeBack();
+  const auto take = [&] { return (lent = entry.record.TakeBack()) != LentRecord::kInUse; };
+  if (lent == LentRecord::kInUse) TakeFromVisitors(take);
+  return lent;
+}
+
 // False: the form has refused something.
 bool TakeForm(saisierec& entry, const VWebContext& request, WebInputValues& left) {
-  const LentRecord lent = entry.record.TakeBack();
+  const LentRecord lent = TakeRecordBack(entry);
   if (request.body.empty()) return true;
   const std::vector<PostedPart> posted = ReadPostedForm(request);
   WebEntries& entries = CurrentWebSession()->entries;

@@ -5,6 +5,7 @@
 #include "data/records/record_request.h"
 #include "data/records/table_state.h"
 #include "lang/interp/process/task_user.h"
+#include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "net/link/user_host.h"
 #include "resources/users/access.h"
@@ -56,6 +57,16 @@ void ShowRecordLockedAlert(int16_t table) {
     Alert(kRecordIsGoneText);
   } else {
     ShowRecordLockerDialog(GetIndexedString(kRecordIsLockedText), locker);
+  }
+}
+
+void TakeFromVisitors(const std::function<bool()>& take) {
+  constexpr int kMostTries = 10;
+  constexpr int32_t kPause = 6;  // ticks
+  for (int tries = 0; tries < kMostTries && !gProcesses.MustStop(); ++tries) {
+    DelayProcess(gProcesses.Current(), kPause);
+    gProcesses.Yield();
+    if (take()) return;
   }
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 #include "toolbox/core/pstring.h"
 
@@ -13,6 +14,10 @@ void UnlockTableRecords(int16_t table);
 // The process of the server that holds the record. 0: nobody does.
 constexpr int16_t kRecordIsGone = -1;
 int16_t WhoLockedRecord(int16_t table, int32_t record);
+
+// Visitors hold a record for the moment in which their page is made, and `take` takes it when that
+// is over. Not for people at a screen, who would wait where somebody works for long.
+void TakeFromVisitors(const std::function<bool()>& take);
 
 struct RecordLocker {
   PStr<31> user, machine, process;  // all empty: nobody is known
