@@ -634,25 +634,34 @@ void UseGroupsOf(Store& store, DatabaseText& text) {
 }
 
 // Forms know text styles and help tips by numbers. These stay with the names, wherever the text has
-// them by now.
+// them by now, and also when designers have given them others.
 void UseNumbersOf(Store& store, const NumberedKind& kind, auto& things) {
-  std::map<std::string, int16_t> numbers;
-  std::set<int16_t> taken;
-  std::istringstream noted(store.Meta(kNamesOfText));
+  std::map<std::string, int16_t> noted, stored;
+  std::istringstream lines(store.Meta(kNamesOfText));
   const std::string head = kind.name + ' ';
-  for (std::string line; std::getline(noted, line);) {
-    if (!line.starts_with(head)) continue;
-    const auto number = int16_t(std::stoi(line.substr(head.size())));
-    numbers[line.substr(std::min(line.find(' ', head.size()), line.size() - 1) + 1)] = number;
-    taken.insert(number);
+  for (std::string line; std::getline(lines, line);) {
+    const size_t name = line.find(' ', head.size());
+    if (line.starts_with(head) && name != line.npos)
+      noted[line.substr(name + 1)] = int16_t(std::stoi(line.substr(head.size())));
   }
   DatabaseResources resources(store);
   for (const NamedEntry& entry : ReadEntries(resources, kind.list))
-    if (taken.insert(entry.id).second) numbers.emplace(TextKey(entry.name), entry.id);
-  int16_t last = taken.empty() ? int16_t(0) : *taken.rbegin();
+    stored[TextKey(entry.name)] = entry.id;
+  int16_t last = 0;
+  for (const auto* known : {&noted, &stored})
+    for (const auto& [name, number] : *known) last = std::max(last, number);
+
+  std::set<int16_t> used;
   for (auto& thing : things) {
-    const auto known = numbers.find(TextKey(thing.name));
-    thing.number = known == numbers.end() ? ++last : known->second;
+    const auto known = noted.find(TextKey(thing.name));
+    thing.number = known == noted.end() ? int16_t(0) : known->second;
+    used.insert(thing.number);
+  }
+  for (auto& thing : things) {
+    if (thing.number != 0) continue;
+    const auto known = stored.find(TextKey(thing.name));
+    const bool isFree = known != stored.end() && used.insert(known->second).second;
+    thing.number = isFree ? known->second : ++last;
   }
 }
 
