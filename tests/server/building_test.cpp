@@ -866,6 +866,41 @@ TEST(Updating, StoresTheValuesOfFieldsThatGetAnotherType) {
             "1 (2, \"0\", \"\", 00:00:09, no, 0)\n");
 }
 
+TEST(Updating, StoresTheValuesOfSubrecordsAnewBesideLongOnes) {
+  const std::string path = TestHomeFolder() + "/t.zvdb";
+  const auto text = [](const std::string& type) {
+    return "database \"T\"\ntable 1 \"T\"\nfield 1 \"Notes\" text\nfield 2 \"Rows\" subtable { "
+           "field 1 "
+           "\"Notes\" text; field 2 \"Price\" " +
+           type + "; field 3 \"Inner\" subtable { field 1 \"Price\" " + type +
+           " } }\nfield 3 \"Photo\" blob\nuser 1 \"Designer\"\n";
+  };
+  BuildDatabase(Write("t.zvt", text("alpha 10")), {}, path);
+  {
+    const auto row = [](const std::string& notes, const std::string& price,
+                        const std::string& rows) {
+      RecordWriter record;
+      record.Add(kTextField, notes);
+      record.Add(kAlphaField, price);
+      record.AddSubtable(rows);
+      return record.Finish();
+    };
+    RecordWriter inner, record;
+    inner.Add(kAlphaField, "0.5");
+    record.Add(kTextField, "long");
+    record.AddSubtable(row("first", "1.5", inner.Finish() + inner.Finish()) + row("", "", ""));
+    record.Add(kBlobField, "photo");
+    const TestServer server(path);
+    TestClient client(server);
+    EXPECT_EQ(0, client.Ask(4, Bytes("FFFFFFFD 0001") + record.Finish()).status);
+  }
+  UpdateDatabase(Write("t.zvt", text("real")), {}, path);
+  const std::string dump = DumpDatabase(path);
+  EXPECT_TRUE(dump.ends_with(
+      "0 (\"long\", { (\"first\", 1.5, { (0.5) (0.5) }) (\"\", 0, { }) }, 5 bytes)\n"))
+      << dump;
+}
+
 TEST(Updating, FillsNewTablesAlone) {
   const std::string path = TestHomeFolder() + "/t.zvdb",
                     text =
