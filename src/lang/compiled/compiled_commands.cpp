@@ -399,7 +399,9 @@ bool TakesAbort(CompiledRun& run) {
 
 void ActOnError(CompiledRun& run) {
   const int16_t error = PendingRuntimeError();
-  if (error == 0 || run.IsAborted()) return;  // else the error method hears of it behind the run
+  // The error method hears behind a run what has ended it; but a form may keep that waiting.
+  const bool isMetLater = run.IsAborted() && !run.Context().form;
+  if (error == 0 || isMetLater) return;
   const bool isTaken = HasErrorMethod() && error != kShownError && !EndsAllMethods(error);
   if (isTaken) {
     CallErrorHandlerMethod();
