@@ -450,6 +450,46 @@ Save record([Companies])
   EXPECT_NE(dump.find(text), dump.npos);
 }
 
+// A method that looks for another person leaves the columns behind it those of the row.
+TEST_F(ProgramReports, EachRowOfItsOwnRecord) {
+  const std::string methods = TestHomeFolder() + "/methods/";
+  const std::string database = PrepareSample() +
+                               "\nmethod \"ATry\" from methods/try.txt\n"
+                               "method \"FirstOne\" from methods/first.txt\n";
+  std::ofstream(methods + "first.txt") << R"lines(
+Copy named selection([People];"Printed")
+Query([People];[People]ID;=;1)
+$0:="Boss: "+[People]Name
+Use named selection("Printed")
+)lines";
+  std::ofstream(methods + "try.txt") << R"lines(
+Query([People];[People]ID;<;6)
+$report:=New report area([People])
+Insert report column($report;1;"FirstOne")
+Insert report column($report;2;"[People]Name+Character(33)")
+Insert report column($report;3;"[Companies]Name+Character(33)")
+Set report option($report;1;0)
+Run report($report)
+Close report area($report)
+Query([Companies];[Companies]ID;<;8)
+)lines";
+  ExpectCleanRun(ServerProcess(database), R"(
+    wait "Companies"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "ATry"
+    click obj "bex"
+    gone "Execute Method"
+    wait "Companies: 7 of 120"
+    key cmd+q
+  )");
+  const std::string printed = Text("job-001");
+  EXPECT_EQ(Count(printed, "Boss: Anna 001"), 5) << printed;
+  for (const char* one : {"Anna 001!", "Bert 001!", "Anna 002!", "Bert 002!", "Anna 003!"})
+    EXPECT_EQ(Count(printed, one), 1) << one << printed;
+  EXPECT_EQ(Count(printed, "Firm 002!"), 2);
+}
+
 // And a report that a method never closes is told when the database closes.
 TEST_F(ProgramReports, TheirCommandMethodsCloseTheForm) {
   std::string database = PrepareSample();

@@ -97,12 +97,18 @@ bool ReportRows::MakeRecordCurrent() {
     fHasFailed = !fStandIns->MakeCurrent(fPosition, *record);
     return !fHasFailed;
   }
+  Load(record);
+  return !fHasFailed;
+}
+
+// Methods find it in its place, and come back there with the selection.
+void ReportRows::Load(std::optional<int32_t> record) {
   DatabaseErrorValue() = 0;
   LoadRecord(record, fState.table, {.manyToOne = true});
   if (IsStandIn(fState)) UnloadCurrentRecord(fState.table);  // others have deleted it
   if (fWindows) fWindows->ShowEntered();
-  fHasFailed = DatabaseErrorValue() != 0;
-  return !fHasFailed;
+  fState.position = fPosition;
+  fHasFailed |= DatabaseErrorValue() != 0;
 }
 
 void ReportRows::ReadValue(Column& column) {
@@ -123,7 +129,7 @@ void ReportRows::ReadValue(Column& column) {
 // One message is enough for all records. When the user goes on behind it, each of them has its own
 // value.
 void ReportRows::WorkOut(Column& column) {
-  const int32_t shownBefore = CountShownErrors();
+  const int32_t shownBefore = CountShownErrors(), record = fState.record;
   column.result = OwnedValue();
   {
     const StQuietErrors quiet(
@@ -137,6 +143,8 @@ void ReportRows::WorkOut(Column& column) {
   fHasFailed |= error != 0 && (isShown || EndsAllMethods(error));
   if (error != 0) column.result = OwnedValue();
   CopyValue(column.result, column.value);
+  // The next columns belong to the same record, whatever a method has loaded.
+  if (fWindows && fState.record != record && !fHasFailed) Load(record);
 }
 
 bool ReportRows::Next() {

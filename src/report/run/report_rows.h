@@ -55,6 +55,7 @@ class ReportRows {
   void PrepareRecords(const std::vector<QRSource>& sources);
   bool Fetch();
   bool MakeRecordCurrent();
+  void Load(std::optional<int32_t> record);
   void ReadValue(Column& column);
   void WorkOut(Column& column);
 
