@@ -838,6 +838,38 @@ End if
   for (const char* firm : {"Firm 001", "Firm 003", "Firm 004"}) EXPECT_EQ(Count(text, firm), 1);
 }
 
+// Its method reads them all, and so meets that others have deleted some.
+TEST_F(ProgramPrints, EachRecordThatIsLeftWhenOthersDeleteThoseBefore) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/data/companies.csv")
+      << "ID,Name\n1,Firm 001\n2,Firm 002\n3,Firm 003\n4,Firm 004\n5,Firm 005\n6,Firm 006\n7,Firm "
+         "007\n8,Firm 008\n";
+  std::ofstream(TestHomeFolder() + "/forms/reads.form") << R"(form "Reads"
+page portrait
+size auto 0 0
+markers header 20 detail 40 break 40 footer 40
+field Name at 0,22 200x16
+method <<
+If ((Form event=23) & ([Companies]ID=5))
+<>done:=False
+$other:=New process("Remove";0)
+While (Not(<>done))
+Delay process(Current process;1)
+End while
+Fields to arrays([Companies]Name;aNames)
+End if
+>>
+)";
+  std::ofstream(TestHomeFolder() + "/methods/remove.txt")
+      << "Query([Companies];[Companies]ID;<;3)\nDelete selection([Companies])\n<>done:=True\n";
+  database +=
+      "\nform 1 \"Reads\" paper from forms/reads.form\n"
+      "method \"Remove\" from methods/remove.txt\n";
+  const std::string text = PrintedList(ServerProcess(database), "Companies", "Reads");
+  for (int firm = 1; firm <= 8; ++firm)
+    EXPECT_EQ(Count(text, "Firm 00" + std::to_string(firm)), 1) << firm;
+}
+
 TEST_F(ProgramPrints, EachRecordThoughItsMethodFollowsRelationsAndBack) {
   std::string database = PrepareSample();
   std::ofstream(TestHomeFolder() + "/data/companies.csv")

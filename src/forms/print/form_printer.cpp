@@ -186,6 +186,7 @@ void FormPrinter::PrintSelection() {
     LoadSelected(position);
     if (!fState.isLoaded) continue;
     const int32_t count = fState.selectionCount, record = fState.record;
+    const int32_t selection = fState.otherSelections;
     const int changed =
         fHeadersArePending || !UsesBreaks() ? fPrint.breakLevels + 1 : FirstChangedLevel();
     if (changed <= fPrint.breakLevels) {
@@ -198,7 +199,12 @@ void FormPrinter::PrintSelection() {
     PrintOneRecord(changed);
     if (UsesBreaks()) RememberGroups();
     fHeadersArePending = false;
-    // A method has deleted it, and the next ones have moved up.
+    // A method has met that others have deleted some, and the next ones have moved up.
+    if (fState.selectionCount < count - 1 && fState.otherSelections == selection) {
+      const int32_t place = FindSelectedRecord(record, fState.table);
+      position = place >= 0 ? place : fState.position;
+    }
+    // Or it has deleted the record itself.
     if (fState.selectionCount != count - 1) continue;
     const std::optional<int32_t> next = GetSelectedRecordNumber(position, fState.table);
     if (!next) LoadPrintedRecord(next, fState.table, {});  // which ends the printing
@@ -271,8 +277,7 @@ OwnedValue FormPrinter::SortValue(int level) {
 
 int FormPrinter::FirstChangedLevel() {
   int level = 1;
-  while (level <= fPrint.breakLevels &&
-         level <= std::ssize(fGroups) &&
+  while (level <= fPrint.breakLevels && level <= std::ssize(fGroups) &&
          IsSameGroup(fGroups[static_cast<size_t>(level) - 1], SortValue(level)))
     ++level;
   return level;
