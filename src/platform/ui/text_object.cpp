@@ -65,11 +65,11 @@ std::u16string ClipboardText() {
   return text;
 }
 
-// Lines are joined by blanks; what has only ended the last one goes.
+// Lines and cells are joined by blanks; what has only ended the last one goes.
 std::u16string InOneLine(std::u16string_view text) {
   std::u16string line;
-  for (const char16_t character : text.substr(0, text.find_last_not_of(u'\r') + 1))
-    if (character != u'\r')
+  for (const char16_t character : text.substr(0, text.find_last_not_of(u"\r\t") + 1))
+    if (character != u'\r' && character != u'\t')
       line += character;
     else if (!line.empty() && line.back() != u' ')
       line += u' ';
@@ -397,8 +397,9 @@ OSStatus TXNCopy(TXNObject object) {
   return PutScrapFlavor(scrap, "TEXT"_4, 0, static_cast<int32_t>(bytes.size()), bytes.data());
 }
 
-std::u16string TXNTextToPaste(TXNObject object) {
-  std::u16string text = ClipboardText();
+std::u16string TXNTextToPaste(TXNObject object) { return TXNAsPasted(object, ClipboardText()); }
+
+std::u16string TXNAsPasted(TXNObject object, std::u16string text) {
   // Nobody could type or see them, and some mean something to methods.
   std::erase_if(text,
                 [](char16_t c) { return c < u' ' && c != u'\t' && c != u'\r' && c != u'\n'; });

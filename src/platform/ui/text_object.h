@@ -124,8 +124,9 @@ void TXNIdle(TXNObject object);  // blinks
 
 OSStatus TXNCut(TXNObject object);
 OSStatus TXNCopy(TXNObject object);
-std::u16string TXNTextToPaste(TXNObject object);  // into a single line: all in one
-OSStatus TXNPaste(TXNObject object);              // plain text, in the style there
+std::u16string TXNTextToPaste(TXNObject object);  // what the clipboard has, as below
+std::u16string TXNAsPasted(TXNObject object, std::u16string text);  // a single line gets all in one
+OSStatus TXNPaste(TXNObject object);  // plain text, in the style there
 OSStatus TXNClear(TXNObject object);
 void TXNUndo(TXNObject object);
 void TXNRedo(TXNObject object);

@@ -44,13 +44,11 @@ void VFormObject_TextEntry::LoadEditText(bool selectAll) {
   const bool isCriterion = host && host->IsQueryByForm();  // which may begin with a sign
   frame.SetFilterFormat(Settings().entry && !isCriterion ? PView(Settings().entry->filter)
                                                          : PView());
-  const bool isTemplate = frame.GetMask().IsTemplate();
-  if (const FieldInfo info = GetFieldInfo();
-      FieldTypeOf() == kAlphaField && !isTemplate && !isCriterion)
+  if (const FieldInfo info = GetFieldInfo(); FieldTypeOf() == kAlphaField && !isCriterion)
     frame.SetMaxLength(info.definition.Field(info.field).length);
   LoadFrameText(true);
   HasValueChanged(true);
-  if (!selectAll || isTemplate) return;  // a template begins at its first place
+  if (!selectAll || frame.GetMask().IsTemplate()) return;  // a template begins at its first place
   if (!frame.GetOption(kTextMultiLine)) return frame.SelectAll();
 
   // One key must not wipe out a long text. The user goes on at its end, if that shows.

@@ -239,11 +239,13 @@ EntryMask::Step EntryMask::TypeKey(char key, int32_t caret, int32_t length) cons
     } else if (const Segment* previous = PreviousPlaces(segment)) {
       step.caret = previous->last;
     }
+  } else if (deletes) {
+    return step;  // what is typed next belongs into the place that is open now
   } else if (caret < segment->last) {
     ++step.caret;
   } else if (const Segment* next = NextPlaces(segment)) {
     step.caret = next->first;
-  } else if (!deletes) {
+  } else {
     step.caret = length;
     step.leaves = true;
   }
@@ -284,8 +286,9 @@ std::optional<char> EntryMask::Accept(char character) const {
 }
 
 std::string EntryMask::Sift(std::string_view characters) const {
-  std::string sifted(characters);
-  if (IsFree()) std::erase_if(sifted, [&](char c) { return !fSegments[0].allowed[CodeOf(c)]; });
+  std::string sifted;
+  for (const char character : characters)
+    if (const std::optional<char> accepted = Accept(character)) sifted += *accepted;
   return sifted;
 }
 

@@ -69,7 +69,7 @@ class EntryMask {
 
   // The character as it goes into the text; none: refused.
   std::optional<char> Accept(char character) const;
-  std::string Sift(std::string_view characters) const;  // only those of the set, as they are
+  std::string Sift(std::string_view characters) const;  // those that Accept takes
 
  private:
   struct Segment {

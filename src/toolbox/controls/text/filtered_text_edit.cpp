@@ -66,6 +66,10 @@ ptrdiff_t CountLettersAndDigits(std::string_view text) {
   });
 }
 
+ptrdiff_t CountVisible(std::string_view text) {
+  return std::ranges::count_if(text, [](char c) { return static_cast<uint8_t>(c) > ' '; });
+}
+
 }  // namespace
 
 std::u16string VFilteredTextEdit::AsStored(std::u16string_view text, std::u16string& lost) const {
@@ -96,7 +100,14 @@ void VFilteredTextEdit::SetText(const VString& text, TextPart part) {
   fLacksCharacters = false;
   if (!fMask.IsTemplate()) return VFrameTextEdit::SetText(text, part);
   std::string characters = MacText();
-  const int32_t place = fMask.Fill(characters, MacBytes(text));
+  const std::string given = MacBytes(text);
+  const int32_t place = fMask.Fill(characters, given);
+  if (CountLettersAndDigits(fMask.ReadFilledPlaces(characters)) < CountLettersAndDigits(given)) {
+    const int32_t limit = fMask.GetLimit();
+    fMask = {};
+    fMask.SetLimit(limit);
+    return VFrameTextEdit::SetText(text, part);
+  }
   VText now;
   now.SetChars(characters, kMacCharSet);
   VFrameTextEdit::SetText(now);
@@ -128,7 +139,11 @@ void VFilteredTextEdit::InsertFiltered(const VString& text) {
   const std::u16string given{std::u16string_view(UniView(text))};
   VText allowed(AsStored(isNote ? given : AsTyped(given), lost));
   fLacksCharacters = !lost.empty();
-  if (fMask.IsFree()) allowed.SetChars(fMask.Sift(MacBytes(allowed)), kMacCharSet);
+  if (fMask.IsFree()) {
+    const std::string all = MacBytes(allowed), sifted = fMask.Sift(all);
+    if (CountVisible(sifted) < CountVisible(all)) Tell(RemarkWith(kNoPlaceHereText, {}));
+    allowed.SetChars(sifted, kMacCharSet);
+  }
   int32_t start, end;
   GetSelection(start, end);
   // A text that is too long already may at least be corrected.

@@ -25,7 +25,8 @@ class VFilteredTextEdit : public VFrameTextEdit {
   const EntryMask& GetMask() const { return fMask; }
   void SetMaxLength(int32_t length) { fMask.SetLimit(length); }  // see EntryMask::SetLimit
 
-  // Into the places of a template, with the caret on the first one.
+  // Into the places of a template, with the caret on the first one. A text that they can't hold
+  // whole is edited without the template: nothing of it is lost.
   void SetText(const VString& text, TextPart part = TextPart::kWhole) override;
   // What was typed, without the fixed characters and open places of a template. Answers its length.
   int32_t GetFilledCharacters(VString& text) const;

@@ -220,7 +220,7 @@ void VFrameTextEdit::TakeDrop(const TextDrop& drop) {
   }
   const int32_t before = GetLength();
   SetSelection(offset, offset);
-  InsertAsPaste(drop.text);
+  InsertAsPaste(VText(std::u16string_view(fEngine->AsPasted(std::u16string(UniView(drop.text))))));
   SetSelection(offset, offset + GetLength() - before);
 }
 

@@ -389,8 +389,10 @@ bool VTextEngine::Paste() {
   return true;
 }
 
-std::u16string VTextEngine::GetTextToPaste() const {
-  std::u16string text = TXNTextToPaste(fText);
+std::u16string VTextEngine::GetTextToPaste() const { return AsPasted(TXNTextToPaste(fText)); }
+
+std::u16string VTextEngine::AsPasted(std::u16string text) const {
+  text = TXNAsPasted(fText, std::move(text));
   text.resize(PrecomposeUnicode(text));
   return text;
 }

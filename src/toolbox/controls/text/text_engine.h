@@ -111,7 +111,9 @@ class VTextEngine : public VObject {
   bool Cut();
   void Copy();
   bool Paste();
-  std::u16string GetTextToPaste() const;  // letters and their accents as one character
+  std::u16string GetTextToPaste() const;
+  // A text from outside as it goes in here: letters and their accents are one character.
+  std::u16string AsPasted(std::u16string text) const;
   bool Clear(bool all);
   bool Undo();
   bool Redo();

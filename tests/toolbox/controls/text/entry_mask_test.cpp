@@ -45,6 +45,7 @@ TEST(EntryMaskTest, TypesIntoTheTemplate) {
       {"&9(###) ##", "{", ". (___) __ 1"},
       {"&9###-##", "123>>", "....! 123-__ 6"},
       {"&9##", "1}}", "... 1_ 1"},
+      {"&9###", "123<<<}4", "..!..... 423 1"},
       {"&9##", "12", ".! 12 2"},
       {"&9##", "12{", ".!. 12 1"},
       {"&9##", "123", ".!! 12 2"},
@@ -89,6 +90,7 @@ TEST(EntryMaskTest, FreeTextHasOnlyASet) {
   EXPECT_EQ(digits.Sift("a1b2"), "12");
   EXPECT_FALSE(digits.Accept('x'));
   EXPECT_EQ(capitals.Accept('x'), 'X');
+  EXPECT_EQ(EntryMask("~A").Sift("Berlin 5"), "BERLIN");
   EXPECT_TRUE(none.IsEmpty());
   EXPECT_EQ(none.Accept('x'), 'x');
 }

@@ -133,6 +133,31 @@ TEST_F(TextDragTest, DropsNothingWhereNothingMayBeTyped) {
   EXPECT_EQ(DataDrag::Running(), nullptr);
 }
 
+TEST_F(TextDragTest, ADroppedTextGoesInAsAPastedOne) {
+  const std::pair<std::u16string, std::string> cases[] = {{u"one\rtwo", "one two"},
+                                                          {u"one\r", "one"},
+                                                          {u"Mu\u0308ller", "M\x9Fller"},
+                                                          {u"a\u0001b", "ab"}};
+  for (const auto& [dropped, expected] : cases) {
+    Field& field = Add(10, "");
+    field.editor->TakeDrop({.text = VText(std::u16string_view(dropped))});
+    EXPECT_EQ(TextOf(field), expected);
+  }
+}
+
+TEST_F(TextDragTest, ATemplateGivesWayToWhatItCantHold) {
+  Field& phone = Add(10, "");
+  phone.editor->SetFilterFormat("&9###-####");
+  const auto show = [&](const char* text) {
+    VText value;
+    value.FromCString(text);
+    phone.editor->SetText(value);
+    return TextOf(phone);
+  };
+  EXPECT_EQ(show("5550114"), "555-0114");
+  EXPECT_EQ(show("2025550114"), "2025550114");
+}
+
 TEST_F(TextDragTest, APressOnTheSelectionStillPlacesTheCaret) {
   Field& text = Add(10, "one two");
   text.editor->SetFocusState(true);
