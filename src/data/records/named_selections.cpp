@@ -40,7 +40,7 @@ int16_t StoreSelection(RequestCode request, PView name, int16_t table) {
   const SelectionName body(name, table, state ? state->position : 0);
   const int16_t error = sendxrequest(request, BytesOf(body)).Error();
   if (error == 0) return 0;
-  std::ignore = ClearNamedSelection(name);  // there may be none
+  DropUnmadeSelection(name);
   FailRecord(kSelectionNotMade, error, table);
   return error;
 }
@@ -61,7 +61,13 @@ int16_t CutNamedSelection(PView name, int16_t table) {
   return error;
 }
 
+void DropUnmadeSelection(PView name) {
+  std::ignore = ClearNamedSelection(name);  // there may be none
+  NoteUnmade(name);
+}
+
 int16_t ClearNamedSelection(PView name) {
+  ForgetUnmade(name);
   gSorts->erase(std::string(name));
   const SelectionName body(name, 0);
   return DatabaseErrorValue() = sendxrequest(req_killselect, BytesOf(body)).Error();
@@ -150,8 +156,7 @@ int16_t RecordNumbersToSelectionOrSet(int16_t table, PView name, RecordNumberTar
     UnloadCurrentRecord(table);
     if (TableState* state = StateOfTable(table)) state->position = 0;
   } else if (error != 0) {
-    std::ignore =
-        target == RecordNumberTarget::kSet ? ClearNamedSet(name) : ClearNamedSelection(name);
+    target == RecordNumberTarget::kSet ? DropUnmadeSet(name) : DropUnmadeSelection(name);
   }
   return DatabaseErrorValue() = error;
 }

@@ -16,6 +16,7 @@ namespace zv {
 // Leaves the table without a selection.
 [[nodiscard]] int16_t CutNamedSelection(PView name, int16_t table);
 [[nodiscard]] int16_t ClearNamedSelection(PView name);
+void DropUnmadeSelection(PView name);  // see NoteUnmade
 // The table whose selection it is now; -1: there is none of that name, which has been reported.
 // The record at its place is loaded.
 [[nodiscard]] int16_t UseNamedSelection(PView name);

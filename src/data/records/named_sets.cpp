@@ -14,6 +14,7 @@
 #include "resources/lang/vocabulary.h"
 #include "toolbox/core/bits.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/run_state.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
@@ -33,6 +34,13 @@ struct CreateRequest {
 };
 static_assert(sizeof(CreateRequest) == 94);
 
+PerRequest<std::vector<std::string>> gUnmade;
+
+int16_t Unmade(PView name, int16_t error) {
+  DropUnmadeSet(name);
+  return error;
+}
+
 // Errors of the language travel below -30000.
 int16_t LanguageError(int16_t requestError) {
   constexpr int16_t kLanguageErrors = -30000;
@@ -48,8 +56,12 @@ ServerReply AskAboutSet(RequestCode request, PView name) {
 
 int16_t MakeOnServer(RequestCode request, std::string_view body, PView name) {
   const int16_t error = LanguageError(sendxrequest(request, body).Error());
-  if (error < 0) std::ignore = ClearNamedSet(name);  // there may be none
-  return error;
+  return error < 0 ? Unmade(name, error) : error;
+}
+
+// Nothing can be made of a set that couldn't be made.
+int16_t MadeOf(std::initializer_list<PView> sources, PView name, int16_t error) {
+  return error != 0 && std::ranges::any_of(sources, IsUnmade) ? Unmade(name, error) : error;
 }
 
 // A set has two parts while a transaction is open: the records, and those created in it.
@@ -223,6 +235,24 @@ RecordBits BitsForSelection(VUserSet::Bits bits, int32_t count) {
 
 }  // namespace
 
+void NoteUnmade(PView name) {
+  if (!IsUnmade(name)) gUnmade->emplace_back(name);
+}
+
+void ForgetUnmade(PView name) {
+  std::erase_if(*gUnmade, [name](const std::string& one) { return AreTextsEqual(one, name); });
+}
+
+bool IsUnmade(PView name) {
+  return std::ranges::any_of(*gUnmade,
+                             [name](const std::string& one) { return AreTextsEqual(one, name); });
+}
+
+void DropUnmadeSet(PView name) {
+  std::ignore = ClearNamedSet(name);  // there may be none
+  NoteUnmade(name);
+}
+
 bool IsLocalSetName(PView name) {
   const PStr<255> marker = GetIndexedString(kLocalMarkerText);
   return AreTextsEqual(name, "UserSet") || (!marker.IsEmpty() && name.starts_with(marker.View()));
@@ -234,16 +264,13 @@ int16_t CreateSetFromSelection(PView name, int16_t table, int32_t position) {
     return MakeOnServer(req_ens_createset, BytesOf(body), name);
   }
   DeleteParts(name);
-  if (const int16_t error = RefreshRecordsInTable(table)) return error;
+  if (const int16_t error = RefreshRecordsInTable(table)) return Unmade(name, error);
   const std::optional<int32_t> currentRecord = GetSelectedRecordNumber(position, table);
-  if (!currentRecord) return GetLastRequestError();
+  if (!currentRecord) return Unmade(name, GetLastRequestError());
   for (const Part part : OpenParts()) {
     const be16 body(SignedTable(table, part));
     const ServerReply reply = sendxrequest(req_seltosheet, BytesOf(body));
-    if (reply.Error() != 0) {
-      DeleteParts(name);
-      return reply.Error();
-    }
+    if (reply.Error() != 0) return Unmade(name, reply.Error());
     if (!reply.HasBody()) continue;
     NamedSet set = MakeSet(name, table, part, *currentRecord);
     CopyBits(reply.Bytes(), set);
@@ -258,7 +285,7 @@ int16_t CreateEmptySet(PView name, int16_t table) {
     return MakeOnServer(req_ens_createemptyset, BytesOf(body), name);
   }
   DeleteParts(name);
-  if (const int16_t error = RefreshRecordsInTable(table)) return error;
+  if (const int16_t error = RefreshRecordsInTable(table)) return Unmade(name, error);
   for (const Part part : OpenParts()) StoreSet(MakeSet(name, table, part, 0), part);
   return 0;
 }
@@ -269,21 +296,21 @@ int16_t CopySet(PView source, PView destination) {
     ByteWriter body;
     body.PString(PStr<80>(source).View());
     body.PString(PStr<80>(destination).View());
-    return MakeOnServer(req_ens_copy, body.View(), destination);
+    return MadeOf({source}, destination, MakeOnServer(req_ens_copy, body.View(), destination));
   }
   if (!isLocal) {
     std::vector<NamedSet> copies;
     for (const Part part : OpenParts()) {
       const int16_t error = FetchPart(source, part, copies.emplace_back());
-      if (error < 0) DeleteParts(destination);
-      if (error != 0) return error;
+      if (error < 0) return Unmade(destination, error);
+      if (error != 0) return MadeOf({source}, destination, error);
       copies.back().name = destination;
     }
     DeleteParts(destination);
     for (const Part part : OpenParts()) StoreSet(std::move(copies[part]), part);
     return 0;
   }
-  if (!FindNamedSet(source)) return kNoSuchSetError;
+  if (!FindNamedSet(source)) return MadeOf({source}, destination, kNoSuchSetError);
   int16_t error = 0;
   for (const Part part : OpenParts()) {
     const NamedSet* found = FindNamedSet(source, part);
@@ -299,6 +326,7 @@ int16_t CopySet(PView source, PView destination) {
 }
 
 int16_t ClearNamedSet(PView name) {
+  ForgetUnmade(name);
   if (!IsLocalSetName(name)) return LanguageError(AskAboutSet(req_ens_deleteset, name).Error());
   DeleteParts(name);
   return 0;
@@ -374,19 +402,16 @@ int16_t CombineSets(SetOperation operation, PView first, PView second, PView res
     ByteWriter body(ServerByteOrder());
     body.U16(static_cast<uint16_t>(operation));
     for (const PView name : {first, second, result}) body.PString(PStr<80>(name).View());
-    return MakeOnServer(req_ens_melange, body.View(), result);
+    return MadeOf({first, second}, result, MakeOnServer(req_ens_melange, body.View(), result));
   }
   const NamedSet* firstSet = FindNamedSet(first);
   const NamedSet* secondSet = FindNamedSet(second);
-  if (!firstSet || !secondSet) return kNoSuchSetError;
+  if (!firstSet || !secondSet) return MadeOf({first, second}, result, kNoSuchSetError);
   const int16_t table = firstSet->table;
   if (secondSet->table != table) return kSetsOfTwoTablesError;
 
   int16_t error = RefreshRecordsInTable(table);
-  if (error != 0) {
-    DeleteParts(result);
-    return error;
-  }
+  if (error != 0) return Unmade(result, error);
   for (const Part part : OpenParts()) {
     NamedSet combined = PartOfSet(first, table, part);
     CombineBits(operation, combined.bits, PartOfSet(second, table, part).bits);
@@ -409,13 +434,14 @@ UsedSet UseNamedSet(PView name) {
     const int16_t error = LanguageError(reply.ErrorOf(reader));
     if (error == 0) return {0, table, position};
     int16_t refused = 0;
-    if (error < 0 && FindTableOfSet(name, refused) != 0)
+    if (IsUnmade(name) || (error < 0 && FindTableOfSet(name, refused) != 0))
       SelectNoneAnywhere();
     else if (refused != 0)
       SetSelectionSize(refused, 0);
     return {error, refused, 0};
   }
   const NamedSet* set = FindNamedSet(name);
+  if (!set && IsUnmade(name)) SelectNoneAnywhere();
   if (!set) return {kNoSuchSetError, 0, 0};
   const int16_t table = set->table;
   const int32_t currentRecord = set->currentRecord;
@@ -528,7 +554,7 @@ void StoreLockedSet(int16_t table, std::span<const int32_t> records) {
 int16_t MakeLocalSet(PView name, int16_t table, std::span<const int32_t> records) {
   if (name.empty()) return 0;
   DeleteParts(name);
-  if (const int16_t error = RefreshRecordsInTable(table)) return error;
+  if (const int16_t error = RefreshRecordsInTable(table)) return Unmade(name, error);
   for (const Part part : OpenParts()) {
     const int32_t first = part == kRecords ? 0 : kFirstTransactionRecord;
     NamedSet set = MakeSet(name, table, part, kNoRecord);

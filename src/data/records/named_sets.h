@@ -16,9 +16,15 @@
 
 namespace zv {
 
-// Errors are those of the language, above 0, or of the server. A set that the server refuses to
-// make isn't there afterwards, also if there was one of that name.
+// Errors are those of the language, above 0, or of the server. A set that couldn't be made isn't
+// there afterwards, also if there was one of that name, and who uses it gets no records.
 constexpr int16_t kNoSuchSetError = 39, kSetsOfTwoTablesError = 35;
+
+// For sets and named selections: until there is one of that name again, or it is cleared.
+void NoteUnmade(PView name);
+void ForgetUnmade(PView name);
+bool IsUnmade(PView name);
+void DropUnmadeSet(PView name);
 
 bool IsLocalSetName(PView name);
 

@@ -161,10 +161,8 @@ void EndFailedQuery(int16_t table) {
   const QueryDestination& destination = gRecordHost.Current().queryDestination;
   switch (destination.kind) {
     case QueryDestination::kCurrentSelection: return EndFailedSearch(table);
-    case QueryDestination::kSet: std::ignore = ClearNamedSet(destination.name); break;
-    case QueryDestination::kNamedSelection:
-      std::ignore = ClearNamedSelection(destination.name);
-      break;
+    case QueryDestination::kSet: DropUnmadeSet(destination.name); break;
+    case QueryDestination::kNamedSelection: DropUnmadeSelection(destination.name); break;
     case QueryDestination::kVariable: SetFoundCount(destination, -1); break;
   }
 }

@@ -49,11 +49,19 @@ RecordField ArgRelatingField(const CommandParams& params) {
   return {};
 }
 
+}  // namespace
+
+bool IsForShownRecord(const CommandParams& params) {
+  const int event = params.statementContext ? params.statementContext->formEvent : 0;
+  return event == kEventLoad || event == kEventRow || event == kEventPrintRow;
+}
+
+namespace {
+
 // Nothing is found in tables that the user may not read. When relations lead to no others, he is
 // told so, but not for each record that a form shows: it does without their rows.
 void TellIfAllAreRefused(const CommandParams& params, const std::vector<TableField>& related) {
-  const int event = params.statementContext ? params.statementContext->formEvent : 0;
-  if (event == kEventLoad || event == kEventRow || event == kEventPrintRow) return;
+  if (IsForShownRecord(params)) return;
   const auto isRefused = [](const TableField& one) {
     return !MayAccessRecords(one.table, RecordAccess::kLoad);
   };
@@ -230,6 +238,7 @@ std::vector<TableField> SelectMany(int16_t table, int16_t field, const TypedValu
       SelectedForRecords().Add(other);
     }
     GoToFirstRecord(*state);
+    if (value && !MayAccessRecords(other, RecordAccess::kLoad)) TablesWithheld().Add(other);
     related.push_back({other, source.field});
   }
   return related;

@@ -40,10 +40,12 @@ void StoreSelection(CommandParams& params) {
   std::ignore = kStore(GetValueText80(ArgValue(params, next)), table);
 }
 
-// When it can't be had, nobody knows of which table it is.
+// When it can't be had, nobody knows of which table it is. A name that none ever had changes
+// nothing.
 void UseSelection(CommandParams& params) {
-  const int16_t table = UseNamedSelection(GetValueText80(ArgValue(params, 1)));
-  if (table < 0 && DatabaseErrorValue() != kErrNotFound) SelectNoneAnywhere();
+  const PStr<80> name = GetValueText80(ArgValue(params, 1));
+  const int16_t table = UseNamedSelection(name);
+  if (table < 0 && (DatabaseErrorValue() != kErrNotFound || IsUnmade(name))) SelectNoneAnywhere();
 }
 
 void ClearSelection(CommandParams& params) {
@@ -92,8 +94,8 @@ PStr<80> ArgOptionalName(const CommandParams& params, int n) {
 void TakeNone(TableState& state, RecordNumberTarget target, PView name) {
   switch (target) {
     case RecordNumberTarget::kSelection: return SelectNone(state);
-    case RecordNumberTarget::kSet: std::ignore = ClearNamedSet(name); break;
-    case RecordNumberTarget::kNamedSelection: std::ignore = ClearNamedSelection(name); break;
+    case RecordNumberTarget::kSet: DropUnmadeSet(name); break;
+    case RecordNumberTarget::kNamedSelection: DropUnmadeSelection(name); break;
   }
   SetOK(false);
 }

@@ -86,8 +86,12 @@ void LoadSet(CommandParams& params) {
   const auto document =
       ChooseDocument({.path = ArgText(params, next + 1), .kind = kSetDocument}, kSetNotRead);
   if (!document) return;
-  const OSErr error = LoadSetOfTable(GetValueText80(ArgValue(params, next)), table, *document);
-  if (error) ReportFileError(kSetNotRead, error, document->path);
+  const PStr<80> name = GetValueText80(ArgValue(params, next));
+  const OSErr error = LoadSetOfTable(name, table, *document);
+  if (error) {
+    NoteUnmade(name);  // an older one stays
+    ReportFileError(kSetNotRead, error, document->path);
+  }
   SetOK(error == 0);
 }
 

@@ -3,9 +3,12 @@
 #include <algorithm>
 #include <optional>
 
+#include "data/records/current_record.h"
+#include "data/records/record_errors.h"
 #include "data/records/record_request.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
+#include "lang/commands/relation_commands.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/values/field_value.h"
@@ -69,8 +72,14 @@ void IsBeforeFirstRecord(CommandParams& params) {
   if (state) SetResultBoolean(params, IsBeforeSelection(*state));
 }
 
+// Relations select nothing in tables that the user may not read. Forms do without those rows, but
+// who asks for their number would take it for an answer.
 void RecordsInSelection(CommandParams& params) {
-  if (const TableState* state = StateOrZero(params)) SetResultNumber(params, state->selectionCount);
+  const TableState* state = StateOrZero(params);
+  if (!state) return;
+  if (TablesWithheld().Has(state->table) && !IsForShownRecord(params))
+    return FailRecord(kRecordsNotCounted, kAccessRefusedError, state->table);
+  SetResultNumber(params, state->selectionCount);
 }
 
 void RecordsInTable(CommandParams& params) {

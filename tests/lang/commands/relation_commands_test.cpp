@@ -1,5 +1,7 @@
+#include "data/records/current_record.h"
 #include "data/records/record_save.h"
 #include "data/structure/title_lists.h"
+#include "net/link/user_host.h"
 #include "tests/lang/commands/record_commands_fixture.h"
 
 namespace zv {
@@ -35,6 +37,15 @@ TEST_F(RelationCommandsTest, LeaveOKAloneWithAndWithoutAnIndex) {
       EXPECT_EQ(NameOf("Firms"), "Rio");
       EXPECT_EQ(Evaluate("OK"), ok) << index;
     }
+}
+
+// A method that deletes firms without people would delete them all.
+TEST_F(RelationCommandsTest, FindNoNumberOfRecordsThatTheUserMayNotRead) {
+  Run("Select all records([Firms])");
+  gUserHost.BelongsToGroup = [](int16_t) { return false; };
+  EXPECT_EQ(ErrorOf("Relate many([Firms]ID)"), kAccessRefusedError);
+  EXPECT_EQ(ErrorOf("count:=Records in selection([People])"), kAccessRefusedError);
+  EXPECT_EQ(ErrorOf("count:=Records in selection([Firms])"), 0);
 }
 
 TEST_F(RelationCommandsTest, MakeTheRecordThatIsMissing) {

@@ -141,7 +141,10 @@ void VFilteredTextEdit::InsertFiltered(const VString& text) {
   fLacksCharacters = !lost.empty();
   if (fMask.IsFree()) {
     const std::string all = MacBytes(allowed), sifted = fMask.Sift(all);
-    if (CountVisible(sifted) < CountVisible(all)) Tell(RemarkWith(kNoPlaceHereText, {}));
+    if (CountVisible(sifted) < CountVisible(all)) {
+      fLacksCharacters = true;  // 1250.50 without its point is another number
+      Tell(RemarkWith(kNoPlaceHereText, {}));
+    }
     allowed.SetChars(sifted, kMacCharSet);
   }
   int32_t start, end;
