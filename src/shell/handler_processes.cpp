@@ -94,16 +94,15 @@ void MethodProcessBody(MethodStart& start) {
   FinishPrintJob();
 }
 
-// What a method has set stays for the next ones, also when "Stop method" has ended it; what an error
-// has left half done doesn't.
-void EndRunForNext(int16_t error) {
-  const bool hasFailed = HasMethodFailed() || (error != 0 && error != kAbortedByCommand);
-  hasFailed && !gProcesses.MustStop() ? EndRun() : KeepRun();
-}
+// What a method has set stays for the next ones, also when "Stop method" has ended it; what an
+// error has left half done doesn't.
+void EndRunForNext(bool hasFailed) { hasFailed && !gProcesses.MustStop() ? EndRun() : KeepRun(); }
 
-void ForgetErrors() {
-  PendingRuntimeError() = 0;
-  HasMethodFailed() = false;
+void RunForNext(const std::function<void()>& method) {
+  ForgetMethodErrors();
+  BeginRun();
+  method();
+  EndRunForNext(HasMethodFailed());
 }
 
 // --- The event method ---
@@ -142,10 +141,7 @@ void RunEventMethod(const EventRecord& event) {
   event.what == kMouseDown ? DescribeClick(event) : DescribeKey(event);
   SetEventVariable("Modifiers", event.modifiers);
   StopFlag() = false;
-  ForgetErrors();
-  BeginRun();
-  RunProjectMethod(method, {});
-  EndRunForNext(PendingRuntimeError());
+  RunForNext([=] { RunProjectMethod(method, {}); });
   gDebugger.CloseTraceWindow();
 }
 
@@ -175,13 +171,6 @@ void EventCallProcessBody() {
   ClearEventMethodStop();
   while (const Counted<VZvEvent> late = TakeProcessEvent(gProcesses.Current(), kOfUser))
     DispatchWindowEvent(late);
-}
-
-void RunStartupMethod(const std::function<void()>& method) {
-  ForgetErrors();  // that of the one before would end it at its first line
-  BeginRun();
-  method();
-  EndRunForNext(PendingRuntimeError());
 }
 
 }  // namespace
@@ -241,19 +230,19 @@ void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) 
   const bool isForUser = gUserEnvironmentIsOn && IsApplicationProcess();
   isForUser ? BeginUserRun() : BeginRun();
   StopFlag() = false;
-  ForgetErrors();
+  ForgetMethodErrors();
   if (isTraced) gDebugger.RequestTrace(TraceReason::kCommand);
   StatementContext context;
   context.parameters = SlotsOf(parameters);
   const PStr<31> name = gLanguageHost.MethodName(method);
   BeginMethodProgress(name);
   RunProjectMethod(method, context);
-  const int16_t error = PendingRuntimeError();
+  const bool hasFailed = HasMethodFailed();
   EndMethodProgress();
   StopFlag() = false;
   gDebugger.CloseTraceWindow();
   FinishPrintJob();  // with its own settings
-  isForUser ? EndUserRun() : EndRunForNext(error);
+  isForUser ? EndUserRun() : EndRunForNext(hasFailed);
   CloseLeftovers(level);
   user.currentWindow = window;
 }
@@ -292,12 +281,12 @@ std::function<void()> FindDatabaseMethod(DatabaseMethod method) {
 void RunStartupMethods() {
   PendingRuntimeError() = 0;
   if (const std::function<void()> method = FindDatabaseMethod(DatabaseMethod::kStartup))
-    RunStartupMethod(method);
+    RunForNext(method);
   if (PendingRuntimeError() == kUserLeaves) return;
   const PStr<31> ofUser = gUserHost.StartupMethod();
   if (ofUser.IsEmpty()) return;
   if (const int16_t method = gLanguageHost.FindProjectMethod(ofUser))
-    return RunStartupMethod([=] { RunProjectMethod(method, {}); });
+    return RunForNext([=] { RunProjectMethod(method, {}); });
   // Whoever was to work with its dialogs alone doesn't get all tables in their place.
   Alert(FormatIndexedString(kStartMethodIsGoneText, {PView(ofUser)}));
   if (!gUserHost.HasDesignAccess()) PostProcessMessage(kApplicationProcessNumber, kQuitMessage);

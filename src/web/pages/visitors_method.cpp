@@ -17,7 +17,7 @@ namespace zv {
 VisitorsMethod::VisitorsMethod()
     : fIsBesideForm(CurrentWebSession() && CurrentWebSession()->hasOpenForm),
       fWasInTransaction(gRecordHost.Current().inTransaction) {
-  HasMethodFailed() = false;
+  ForgetMethodErrors();
   if (fIsBesideForm) return;
   fEarlier.Note();
   for (const auto& state : gRecordHost.Current().tables) fPushed.push_back(state->pushed.size());

@@ -161,7 +161,6 @@ void RestartProcess() {
   user.dialogContextEntered = user.inDialog = user.formDialog = false;
   user.hasErrorMethod = user.inErrorMethod = false;
   user.errorMethod = {};
-  user.errorCode = 0;
   PendingRuntimeError() = 0;
   OpenConnectionOf(user);
 }

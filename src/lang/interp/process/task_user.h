@@ -81,7 +81,6 @@ struct TaskUser : TaskUserBasic {
   // Errors. The method that takes them, and what it is told.
   bool hasErrorMethod = false, inErrorMethod = false;
   PStr<31> errorMethod;
-  int16_t errorCode = 0;          // the variable ERROR
   bool isInteractive = true;      // errors may be shown
   bool evaluatesQuietly = false;  // they are not, see StQuietErrors
   bool editsMethod = false, editsMethodAnyway = false;

@@ -35,8 +35,7 @@ class Disturbance {
         fIsWeb(user.isWeb),
         fIsInteractive(user.isInteractive),
         fHasErrorMethod(user.hasErrorMethod),
-        fInErrorMethod(user.inErrorMethod),
-        fErrorCode(user.errorCode) {
+        fInErrorMethod(user.inErrorMethod) {
     PendingRuntimeError() = 0;
     user.isWeb = true;  // nobody is there to answer dialogs
     user.isInteractive = false;
@@ -49,7 +48,6 @@ class Disturbance {
     fUser.isInteractive = fIsInteractive;
     fUser.hasErrorMethod = fHasErrorMethod;
     fUser.inErrorMethod = fInErrorMethod;
-    fUser.errorCode = fErrorCode;
   }
   Disturbance(const Disturbance&) = delete;
   Disturbance& operator=(const Disturbance&) = delete;
@@ -59,7 +57,6 @@ class Disturbance {
   const ProcessStatus fStatus;
   VZvVariables* const fLocals;
   const bool fIsWeb, fIsInteractive, fHasErrorMethod, fInErrorMethod;
-  const int16_t fErrorCode;
 };
 
 // The same for what only commands and methods change.

@@ -25,7 +25,7 @@
 namespace zv {
 namespace {
 
-PerProcess<bool> gHasMethodFailed;
+PerProcess<bool> gHasMetFailure;  // that would be a pending error without the error method
 
 // A method under its name, as it was found last.
 struct MethodTarget {
@@ -235,8 +235,6 @@ void RunProjectMethod(int16_t method, const StatementContext& context) {
   PopCodeDescriptor();
 }
 
-bool& HasMethodFailed() { return *gHasMethodFailed; }
-
 void CallErrorHandlerMethod() {
   TaskUser& user = *CurrentTaskUser();
   const int16_t method = FindProjectMethodByName(user.errorMethod, MethodsFound::kAll);
@@ -249,8 +247,7 @@ void CallErrorHandlerMethod() {
   if (hasFailed) ProcessOK() = 0;
   RunProjectMethod(method, {});
   user.inErrorMethod = false;  // it may not have come to run
-  if (!isOfForm && PendingRuntimeError() == kAbortedByCommand) HasMethodFailed() = true;
-  user.errorCode = 0;
+  if (!isOfForm && PendingRuntimeError() == kAbortedByCommand) *gHasMetFailure = true;
   // The next line finds the failure, also when the error method has written it into a document.
   // What that itself assigns to OK stays.
   if (!hasFailed || ProcessOK() == 0) return;
@@ -263,7 +260,19 @@ void MeetLeftError() {
   const int16_t error = PendingRuntimeError();
   const bool isFailure = error != 0 && error != kShownError && !EndsAllMethods(error);
   const bool isMet = CurrentStatement() || !HasErrorMethod() || user->abortRequested;
-  if (isFailure && !isMet) CallErrorHandlerMethod();
+  if (!isFailure || isMet) return;
+  *gHasMetFailure = true;
+  CallErrorHandlerMethod();
+}
+
+bool HasMethodFailed() {
+  const int16_t error = PendingRuntimeError();
+  return *gHasMetFailure || (error != 0 && error != kAbortedByCommand);
+}
+
+void ForgetMethodErrors() {
+  PendingRuntimeError() = 0;
+  *gHasMetFailure = false;
 }
 
 }  // namespace zv

@@ -27,8 +27,10 @@ void CallErrorHandlerMethod();
 // The same for an error that is still pending and that no line of a method will meet: a record that
 // could not be saved, or what has ended a compiled method.
 void MeetLeftError();
-// An error has ended a method that no form runs, also when the error method has met it. Whoever asks
-// clears it before.
-bool& HasMethodFailed();
+
+// An error has ended a method that no form runs, also when the error method has met it. Whoever
+// asks forgets those of earlier ones first, which would end this one at its first line, too.
+bool HasMethodFailed();
+void ForgetMethodErrors();
 
 }  // namespace zv

@@ -136,10 +136,7 @@ void RunMethod(const Counted<MethodCode>& code, const StatementContext& context)
   isCompiled ? gCompiledCode.RunMethod(kept->id, context) : Interpret(*user, *kept, context);
   transaction.EndAfterError(context.form);
   if (takesError) user->hasErrorMethod = !user->errorMethod.IsEmpty();
-  if (!isCompiled || takesError || context.form) return;  // forms do it behind the event
-  const int16_t error = PendingRuntimeError();
-  if (error != 0 && error != kAbortedByCommand) HasMethodFailed() = true;
-  MeetLeftError();
+  if (isCompiled && !takesError && !context.form) MeetLeftError();  // forms do it behind the event
 }
 
 }  // namespace zv
