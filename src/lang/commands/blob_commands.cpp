@@ -388,7 +388,10 @@ void DocumentToBlob(CommandParams& params) {
   if (!error) error = ReadDocument(file, bytes, HasStar(params, 3));
   OwnedHandle blob(error ? nullptr : NewHandleOf(bytes.data(), bytes.size()));
   if (!error && !blob) error = kMemoryFull;
-  if (error) return ReportFileError(kDocumentNotRead, error, path);
+  if (error) {
+    EmptyVariableArgument(params, 2, kZvBlob);
+    return ReportFileError(kDocumentNotRead, error, path);
+  }
   AssignBlobToArgument(params, 2, std::move(blob));
   SetOK(true);
 }

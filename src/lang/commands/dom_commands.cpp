@@ -64,6 +64,18 @@ void StoreText(const CommandParams& params, int n, const std::string& text) {
   if (HasArg(params, n)) SetArgumentFromText(params, n, ContentForMethod(text));
 }
 
+// Of what isn't found, in the arguments from n on: a loop would take what the element before had
+// for it. Those of attributes are arrays. Fields keep what they have, or the record would be stored
+// without it.
+void StoreNothing(const CommandParams& params, int n, int attributes = INT16_MAX) {
+  for (; HasArg(params, n); ++n) {
+    if (n >= attributes)
+      BeginResultTextArray(params, n);
+    else if (params.args[n - 1].kind != Designation::kField)
+      StoreText(params, n, {});
+  }
+}
+
 // Reading ----------------------------------------------------------------------------------------
 
 void SetParsed(CommandParams& params, ParsedDocument parsed) {
@@ -177,7 +189,7 @@ void ChildByName(CommandParams& params) {
     if (!child) FailXml(index >= 1 && count == 0 ? kNoChildOfNameError : kChildIndexError);
   }
   SetResultNode(params, place, child);
-  if (!child) return;
+  if (!child) return StoreNothing(params, 4, 5);
   SetOK(true);
   if (HasArg(params, 4)) StoreText(params, 4, CollectNodeText(*child).text);
   StoreNameValueArrays(params, 5, GetXMLAttributeLists(*child));
@@ -203,7 +215,10 @@ void CountAttributes(CommandParams& params) {
 
 void AnswerAttribute(CommandParams& params, const DOMNode* attribute, int textArgument,
                      XmlError missing) {
-  if (!attribute) return FailXml(missing);
+  if (!attribute) {
+    StoreNothing(params, 3);
+    return FailXml(missing);
+  }
   if (HasArg(params, textArgument))
     StoreText(params, textArgument, CollectNodeText(*attribute).text);
   SetOK(true);
@@ -213,7 +228,7 @@ void AttributeByName(CommandParams& params) {
   const Place place = PlaceOf(params);
   const xercesc::DOMNamedNodeMap* attributes =
       IsThere(place) ? place.node->getAttributes() : nullptr;
-  if (!attributes) return;
+  if (!attributes) return StoreNothing(params, 3);
   const std::u16string name = XmlText(ArgText(params, 2));
   AnswerAttribute(params, attributes->getNamedItem(name.c_str()), 3, kNoAttributeError);
 }
@@ -222,7 +237,7 @@ void AttributeByIndex(CommandParams& params) {
   const Place place = PlaceOf(params);
   const xercesc::DOMNamedNodeMap* attributes =
       IsThere(place) ? place.node->getAttributes() : nullptr;
-  if (!attributes) return;
+  if (!attributes) return StoreNothing(params, 3);
   const int32_t index = ArgLongint(params, 2);
   const DOMNode* attribute =
       index >= 1 ? attributes->item(static_cast<XMLSize_t>(index - 1)) : nullptr;
@@ -232,14 +247,14 @@ void AttributeByIndex(CommandParams& params) {
 
 void ElementName(CommandParams& params) {
   const Place place = PlaceOf(params);
-  if (!IsThere(place)) return;
+  if (!IsThere(place)) return StoreNothing(params, 2);
   StoreText(params, 2, std::string(Short(NameOfNode(*place.node))));
   SetOK(true);
 }
 
 void ElementValueAndCData(CommandParams& params) {
   const Place place = PlaceOf(params);
-  if (!IsThere(place)) return;
+  if (!IsThere(place)) return StoreNothing(params, 2);
   const NodeTexts texts = CollectNodeText(*place.node);
   StoreText(params, 2, texts.text);
   StoreText(params, 3, texts.cData);
@@ -249,13 +264,18 @@ void ElementValueAndCData(CommandParams& params) {
 void FindByPath(CommandParams& params) {
   Place place = PlaceOf(params);
   SetResultText(params, WriteElementReference({}));
-  if (!place.document) return FailXml(kNoDocumentError);
   const std::string path = GetArgumentText(params, 2);
-  if (!IsValidElementPath(path)) return FailXml(kElementNameError);
   const bool isLost = place.reference.node != 0 && !place.node;
-  DOMNode* found = isLost ? nullptr : place.document->SelectNodes(place.node, path, false, false);
-  SetOK(found != nullptr);
-  if (!found) return;
+  DOMNode* found = nullptr;
+  if (!place.document) {
+    FailXml(kNoDocumentError);
+  } else if (!IsValidElementPath(path)) {
+    FailXml(kElementNameError);
+  } else {
+    if (!isLost) found = place.document->SelectNodes(place.node, path, false, false);
+    SetOK(found != nullptr);
+  }
+  if (!found) return StoreNothing(params, 3, 4);
   SetResultNode(params, place, found);
   if (HasArg(params, 3)) StoreText(params, 3, CollectNodeText(*found).text);
   StoreNameValueArrays(params, 4, GetXMLAttributeLists(*found));

@@ -16,6 +16,7 @@
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
 #include "lang/interp/values/field_value.h"
+#include "lang/values/value_ops.h"
 #include "net/link/keep_alive.h"
 #include "net/link/request_link.h"
 #include "resources/lang/index_commands.h"
@@ -58,7 +59,10 @@ void FindKey(CommandParams& params) {
   if (type == kBooleanField) key.boolean = key.boolean != 0;
   const int16_t table = FindOwningTable(field.place.definition)->number;
   const std::optional<int32_t> record = FindRecordByKey(key, field.index, table, Wildcards::kAsSet);
-  if (!record) return FailRecord(kSelectionNotMade, GetLastRequestError(), table);
+  if (!record) {
+    ClearValue(params.result);  // for "there is none" methods create a record
+    return FailRecord(kSelectionNotMade, GetLastRequestError(), table);
+  }
   if (*record >= 0 && type == kAlphaField) {  // as it is stored
     OwnedValue stored;
     SetValueFromText(PView(key.alpha), stored);

@@ -19,9 +19,12 @@ namespace {
 
 void LoadPictureFile(CommandParams& params) {
   SetOK(false);
+  const bool asksUser = ArgText(params, 1).empty();
   const auto document = SelectDocumentToOpen({.path = ArgText(params, 1), .attachToWindow = true});
   const bool isRead =
       document && AssignPicture(params, 2, ImportPictureFromFile(document->file, nullptr));
+  const bool isCancelled = asksUser && !document;  // which changes nothing
+  if (!isRead && !isCancelled) EmptyVariableArgument(params, 2, kZvPicture);
   if (!isRead) SetDocumentVariable({});
   SetOK(isRead);
 }

@@ -155,18 +155,19 @@ void GoToRecord(CommandParams& params) {
   if (!exists) FailRecord(kRecordNotRead, kNoSuchRecord, table, record);
 }
 
+void GoToNoRecord(CommandParams& params) {
+  if (TableState* state = StateOfTable(ArgLeadingTable(params).table)) MoveToPosition(*state, -1);
+  SetOK(false);
+}
+
+// Place 0 is asked for: it lies before the selection.
 void GoToSelectedRecord(CommandParams& params) {
   const auto [table, next] = ArgLeadingTable(params);
   TableState* state = StateOfTable(table);
   if (!state) return RaiseError(params, kNoTableError);
   const int32_t place = ArgLongint(params, next);
-  const bool exists = place >= 1 && place <= state->selectionCount;
-  MoveToPosition(*state, place == 0 ? -1 : exists ? place - 1 : state->position);
-}
-
-void GoToNoRecord(CommandParams& params) {
-  if (TableState* state = StateOfTable(ArgLeadingTable(params).table)) MoveToPosition(*state, -1);
-  SetOK(false);
+  if (place < 0 || place > state->selectionCount) return GoToNoRecord(params);
+  MoveToPosition(*state, place - 1);
 }
 
 // As it was when the record was loaded.

@@ -77,10 +77,12 @@ void RecordsInSet(CommandParams& params) {
   if (!count) RaiseIfAny(params, GetLastRequestError());
 }
 
+// A refusal is no answer: methods delete what isn't in a set, or what is.
 void IsInSet(CommandParams& params) {
   bool isThere = false;
-  RaiseIfAny(params, FindRecordInSet(ArgSetName(params), kNoRecord, isThere));
-  SetResultBoolean(params, isThere);
+  const int16_t error = FindRecordInSet(ArgSetName(params), kNoRecord, isThere);
+  if (error >= 0) SetResultBoolean(params, isThere);
+  RaiseIfAny(params, error);
 }
 
 // The array has an element for each record of the table, element 0 for the first.

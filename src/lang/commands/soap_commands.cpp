@@ -48,8 +48,22 @@ bool IsParameter(const CommandParams& params, int n) {
   return params.args[n - 1].kind == Designation::kParameter;
 }
 
+// Whoever goes on would take an earlier call's result for this one's. Fields keep what they have,
+// or the record would be stored without it.
+void StoreNothing(const CommandParams& params) {
+  const uint8_t type = GetArgumentType(params, 1);
+  if (type == kZvUndefined || params.args[0].kind == Designation::kField) return;
+  if (!IsArrayType(type)) return SetArgumentFromText(params, 1, "");
+  if (TypedValue* array = ArgTarget(params, 1, TargetUse::kChange)) ResizeArrayValue(*array, 0);
+}
+
+void Fail(const CommandParams& params, SoapMessage message, std::string_view text = {}) {
+  StoreNothing(params);
+  gSoapClient->SetError(kSoapArgumentError, message, text);
+}
+
 void StoreArray(const CommandParams& params, const SoapPart& result) {
-  if (IsParameter(params, 1)) return gSoapClient->SetError(kSoapArgumentError, kNoArrayInParameter);
+  if (IsParameter(params, 1)) return Fail(params, kNoArrayInParameter);
   TypedValue* target = ArgTarget(params, 1, TargetUse::kChange);
   if (!target) return gSoapClient->SetError(kSoapArgumentError, kValueNotConverted);
   const uint8_t type = IsArrayType(target->type) ? target->type : result.type;
@@ -69,7 +83,7 @@ void StoreSingle(const CommandParams& params, const SoapPart& result) {
   std::string text = result.text;
   if (result.type == kZvBlob) {
     const std::optional<std::string> bytes = DecodeBase64(text);
-    if (!bytes) return gSoapClient->SetError(kSoapArgumentError, kValueNotConverted);
+    if (!bytes) return Fail(params, kValueNotConverted);
     text = *bytes;
   }
   uint8_t type = GetArgumentType(params, 1);
@@ -80,7 +94,7 @@ void StoreSingle(const CommandParams& params, const SoapPart& result) {
     SetVariableArgumentString(params, 1, text);
   else if (auto value = NewXsdValue(text, type);
            !value || !SetArgumentValue(params, 1, *std::move(value)))
-    gSoapClient->SetError(kSoapArgumentError, kValueNotConverted);
+    Fail(params, kValueNotConverted);
 }
 
 // Without one nothing is left of an earlier call's.
@@ -97,12 +111,13 @@ void GetResult(CommandParams& params) {
   if (gSoapClient->GivesBody()) {
     StoreBody(params);
   } else if (gSoapClient->HasFault()) {
+    StoreNothing(params);
     gSoapClient->NoteFault();
   } else if (const SoapPart* result = gSoapClient->FindResult(name)) {
     const SoapPart copy = *result;  // others run while an error is shown
     copy.isArray ? StoreArray(params, copy) : StoreSingle(params, copy);
   } else {
-    gSoapClient->SetError(kSoapArgumentError, kNoSuchResult, name);
+    Fail(params, kNoSuchResult, name);
   }
   if (clears) gSoapClient->ClearResults();
 }

@@ -178,6 +178,7 @@ TEST_F(BlobCommandsTest, ShrinkAndLieInDocuments) {
   EXPECT_EQ(Blob("resources").size(), 5000u);
   EXPECT_EQ(ReadTestFile(TestFilePath("a.bin")), Blob());
   Expect("Document to BLOB(\"nobody\";copy)", false, -43);
+  EXPECT_EQ(Blob("copy"), "") << "not the document before";
 }
 
 }  // namespace

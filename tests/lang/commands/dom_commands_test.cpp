@@ -80,17 +80,37 @@ TEST_F(DomCommandsTest, FollowPaths) {
            {"/Firm/Person", "Anna", 0},
            {"Firm/Person[2]", "Bert!", 0},
            {"/Firm", "xy", 0},
-           {"/Firm/Person[3]", "none", 0},
-           {"/Person", "none", 0},
-           {"/Firm/Person[0]", "none", 9918},
-           {"/Firm//Person", "none", 9918},
-           {"/Firm/1", "none", 9918}}) {
-    EXPECT_EQ(RunAndTakeError(std::string("t:=\"none\"\ne:=Find element by path(root;\"") + path +
+           {"/Firm/Person[3]", "", 0},
+           {"/Person", "", 0},
+           {"/Firm/Person[0]", "", 9918},
+           {"/Firm//Person", "", 9918},
+           {"/Firm/1", "", 9918}}) {
+    EXPECT_EQ(RunAndTakeError(std::string("t:=\"old\"\ne:=Find element by path(root;\"") + path +
                               "\";t)"),
               error)
         << path;
     EXPECT_EQ(Text("t"), text) << path;
-    EXPECT_EQ(Ok(), Text("t") != "none") << path;
+    EXPECT_EQ(Ok(), Text("t") != "") << path;
+  }
+}
+
+TEST_F(DomCommandsTest, LeaveNothingOfTheElementBefore) {
+  Parse("<r a='1'><b/></r>");
+  for (const std::string line :
+       {"e:=Find element by path(root;\"r/x\";t;names;texts)",
+        "e:=Find element by path(\"\";\"r\";t;names;texts)",
+        "e:=Child element by name(root;\"x\";1;t;names;texts)",
+        "Get attribute by name(root;\"x\";t)", "Get attribute by name(\"\";\"a\";t)",
+        "Get attribute by index(root;2;t;n)", "Get attribute by index(\"\";1;t;n)",
+        "Get element value(\"\";t;n)", "Get element name(\"\";t)"}) {
+    SCOPED_TRACE(line);
+    Run("t:=\"old\"\nn:=5\nDeclare text array(names;1)\nDeclare text array(texts;1)\n" + line);
+    EXPECT_FALSE(Ok());
+    EXPECT_EQ(Text("t"), "");
+    EXPECT_EQ(Number("n"), line.ends_with(";n)") ? 0 : 5);
+    const int32_t count = line.ends_with(";names;texts)") ? 0 : 1;
+    EXPECT_EQ(Variable("names").array.count, count);
+    EXPECT_EQ(Variable("texts").array.count, count);
   }
 }
 

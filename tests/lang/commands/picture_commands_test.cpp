@@ -117,8 +117,12 @@ TEST_F(PictureCommandsTest, MakeImagesOfFewColours) {
 
 TEST_F(PictureCommandsTest, SayWhatTheyCannotDo) {
   WriteTestFile("a.bmp", "no picture");
-  Run("Load picture(file;none)");
-  EXPECT_EQ(Number("OK"), 0);
+  for (const std::string path : {"file", "other"}) {  // which isn't there
+    Run("photo:=picture\nLoad picture(" + path + ";photo)");
+    EXPECT_EQ(Number("OK"), 0) << path;
+    EXPECT_EQ(Variable("photo").type, kZvPicture) << path;
+    EXPECT_EQ(Variable("photo").bytes.size, 0) << path;
+  }
   Run("Save picture(other;picture;\"none\")");
   EXPECT_EQ(Number("OK"), 0);
   EXPECT_FALSE(std::filesystem::exists(TestFilePath("other")));

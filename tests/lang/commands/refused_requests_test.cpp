@@ -259,6 +259,28 @@ TEST_F(WrongArgumentsTest, LeaveNoPlaceFromBefore) {
   }
 }
 
+// Methods create what there isn't, and delete what isn't to be kept.
+TEST_F(WrongArgumentsTest, TakeNoRefusalForNo) {
+  const struct {
+    int request;
+    const char *question, *isMissing;
+  } cases[] = {{79, "Find key([Firms]ID;key)", "answer<0"},
+               {152, "Is in set(\"kept\")", "Not(answer)"},
+               {167, "Is in set(\"kept\")", "Not(answer)"}};
+  Run("Set error method(\"Take it\")\nSelect all records([Firms])\n"
+      "Create set([Firms];\"kept\")\nkey:=1");
+  for (const auto& [request, question, isMissing] : cases) {
+    SCOPED_TRACE(std::to_string(request) + " " + question);
+    fServer.Refuse(std::to_string(request) + " " + std::to_string(kRefused));
+    Run("error:=0\nanswer:=" + std::string(question));
+    EXPECT_EQ(Number("error"), kRefused);
+    Run("found:=\"\"\nanswer:=" + std::string(question) + "\nIf (" + isMissing +
+        ")\nfound:=\"none\"\nEnd if");
+    EXPECT_EQ(Text("found"), "");
+    fServer.Refuse("");
+  }
+}
+
 // The record would be stored with it, for everybody.
 TEST_F(WrongArgumentsTest, GiveNoNumberToStore) {
   const struct {

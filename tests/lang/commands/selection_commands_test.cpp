@@ -48,8 +48,11 @@ TEST_F(SelectionCommandsTest, FindSingleRecords) {
   EXPECT_EQ(Evaluate("Records in selection"), 1);
   Run("Select all records\nGo to selected record(2)");
   EXPECT_EQ(Name(), "Avila");
-  Run("Go to selected record(9)");
-  EXPECT_EQ(Name(), "Avila");
+  for (const std::string place : {"4", "-1"}) {  // as "Find in array" answers
+    Run("Go to selected record(2)\nOK:=1\nGo to selected record(" + place + ")\nisOK:=OK");
+    EXPECT_EQ(Number("isOK"), 0) << place;
+    EXPECT_EQ(Evaluate("Record number"), -1) << place;
+  }
   Run("Go to selected record(0)");
   EXPECT_EQ(Evaluate("Before selection"), 1);
 

@@ -109,8 +109,17 @@ TEST_F(SoapCommandsTest, KeepNoAnswerOfAnEarlierCall) {
   EXPECT_EQ(Text("v"), "");
   EXPECT_EQ(Number("OK"), 0);
   EXPECT_EQ(Call(server), 9910);
-  Run("Get SOAP result(v)");
-  EXPECT_EQ(Number("OK"), 0);
+  for (const char* reason : {"a fault", "no results"}) {  // which reading the fault clears
+    Run("v:=\"old\"\nGet SOAP result(v)");
+    EXPECT_EQ(Number("OK"), 0) << reason;
+    EXPECT_EQ(Text("v"), "") << reason;
+  }
+  EXPECT_EQ(ErrorOf("price:=12.5\nGet SOAP result(price;\"price\")"), 9914);
+  EXPECT_EQ(Variable("price").type, kZvReal);
+  EXPECT_EQ(Number("price"), 0);
+  EXPECT_EQ(ErrorOf("Declare text array(names;2)\nGet SOAP result(names;\"names\")"), 9914);
+  EXPECT_EQ(Variable("names").type, kZvTextArray);
+  EXPECT_EQ(Variable("names").array.count, 0);
 }
 
 TEST_F(SoapCommandsTest, KeepNothingOfCallsAndDocuments) {

@@ -93,6 +93,10 @@ void AssignBlobToArgument(const CommandParams& params, int n, OwnedHandle bytes)
   AssignToArgument(params, n, std::move(bytes), kZvBlob);
 }
 
+void EmptyVariableArgument(const CommandParams& params, int n, uint8_t kind) {
+  if (!IsField(params, n)) AssignToArgument(params, n, nullptr, kind);
+}
+
 bool StoreHandleInArgument(const CommandParams& params, int n, uint8_t kind) {
   const Handle bytes = GetArgumentTargetValue(params, n, kind);
   if (!bytes) return true;
