@@ -202,9 +202,17 @@ class Updater {
                                    ? NotedChoices(fStore, next->name) == entry.id
                                    : fLastText.SaidTheSame(KeyOfThing(kind.list.type, entry.id));
         if (isRenamed) continue;
-        if (areChoices || ofText.find(LineOf(kind, entry)) == ofText.npos)
+        // Methods may put any picture under a number. Styles and tips get none that another had.
+        const bool wasRenamed = !areChoices && kind.list.type != kPicturesType &&
+                                ofText.find(LineOf(kind, *next)) != ofText.npos;
+        if (wasRenamed) {
+          if (HasName(kind, next->name))
+            AddLoss("the " + kind.name + " \"" + next->name + "\" is \"" + entry.name +
+                    "\" in the program, where another one has its name: rename that one there");
+        } else if (areChoices || ofText.find(LineOf(kind, entry)) == ofText.npos) {
           AddLoss("the " + kind.name + " \"" + entry.name + "\" has the number of \"" + next->name +
                   "\" in the text: write it there, before that");
+        }
       }
     }
     const std::vector<int16_t> bars = ReadBars(fResources), wantedBars = ReadBars(fWanted);
@@ -215,6 +223,12 @@ class Updater {
                 "\" has the number of another one in the text: write it there, before that, as " +
                 "--dump shows it");
     }
+  }
+
+  bool HasName(const NumberedKind& kind, const std::string& name) {
+    return std::ranges::any_of(ReadEntries(fResources, kind.list), [&](const NamedEntry& entry) {
+      return TextKey(entry.name) == TextKey(name);
+    });
   }
 
   bool HaveSameName(int16_t bar, int16_t barOfText) {

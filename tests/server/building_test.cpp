@@ -447,6 +447,44 @@ TEST(Updating, LeavesToDesignersWhatTheTextSaysAsBefore) {
     EXPECT_NE(after.find(line), after.npos) << line << after;
 }
 
+TEST(Updating, TakesChangedStylesAndTipsThatDesignersHaveRenamed) {
+  const std::string path = MakeTestDatabase(), text = ReadWholeFile(TestHomeFolder() + "/test.zvt");
+  const auto update = [&](const std::string& more) {
+    UpdateDatabase(Write("new.zvt", text + more), {}, path);
+    return DumpDatabase(path);
+  };
+  const auto rename = [&](ResType type, int16_t id, std::string_view from, std::string_view to) {
+    Store store(path, Store::kOpen);
+    Change whole(store);
+    DatabaseResources resources(store);
+    std::string list = resources.DataOf(type, id);
+    ASSERT_NE(list.find(from), list.npos);
+    resources.Put(kStructureFile, type, id, list.replace(list.find(from), from.size(), to), 1);
+    whole.Commit();
+  };
+  update(
+      "style \"Title\" font \"Arial\" size 14\ntip \"Since\" \"First\"\ntip \"Until\" \"Last\"\n");
+  rename("Stlx"_4, 128, "Title", "Large");
+  rename("LiHe"_4, 0, "Since", "Begin");
+  const std::string changed =
+      "style \"Title\" font \"Arial\" size 16\ntip \"Since\" \"The first day\"\n"
+      "tip \"Until\" \"Last\"\n";
+  const std::string after = update(changed);
+  for (const char* line : {"style \"Title\" font \"Arial\" size 16",
+                           "tip \"Since\" \"The first day\"\ntip \"Until\" \"Last\""})
+    EXPECT_NE(after.find(line), after.npos) << line << after;
+  for (const char* name : {"\"Large\"", "\"Begin\""})
+    EXPECT_EQ(after.find(name), after.npos) << name << after;
+
+  // No two have one name.
+  rename("LiHe"_4, 0, "Since", "Begin");
+  rename("LiHe"_4, 0, "Until", "Since");
+  const std::string again = "tip \"Since\" \"Day one\"\n";
+  EXPECT_THROW(update(again), TextFault);
+  rename("LiHe"_4, 0, "Since", "Until");
+  EXPECT_NE(update(again).find("tip \"Since\" \"Day one\"\ntip \"Until\""), std::string::npos);
+}
+
 TEST(Updating, KnowsItsMenuBarsByAnyNameButNotThoseInTheirPlace) {
   const std::string path = MakeTestDatabase(), text = ReadWholeFile(TestHomeFolder() + "/test.zvt");
   const auto update = [&](const std::string& item) {
