@@ -8,12 +8,20 @@
 
 #include "forms/grid/cell_kind.h"
 #include "forms/grid/grid_rows.h"
+#include "lang/values/array_value.h"
 
 namespace zv {
 namespace {
 
 bool BeginsWithDigit(std::string_view text) {
   return !text.empty() && std::isdigit(static_cast<uint8_t>(text.front()));
+}
+
+bool HaveSameCells(const GridColumn& column, const TypedValue& a, const TypedValue& b) {
+  if (GetArraySize(a) != GetArraySize(b)) return false;
+  for (int32_t row = 1; row <= GetArraySize(a); ++row)
+    if (!IsSame(CellValue(column, a, row), CellValue(column, b, row))) return false;
+  return true;
 }
 
 }  // namespace
@@ -30,6 +38,11 @@ RowMark::RowMark(const ListBoxSettings& settings, const GridRows& rows, int32_t 
   const std::vector<int32_t> alike = FindAlike();
   fAlike = static_cast<int32_t>(alike.size());
   fPlace = static_cast<int32_t>(std::ranges::find(alike, row) - alike.begin());
+  if (fName > 0) return;
+  fArrays.resize(fValues.size());
+  for (size_t i = 0; i < fArrays.size(); ++i)
+    if (fValues[i].type != kZvUndefined)
+      DuplicateValue(*rows.Column(static_cast<int32_t>(i) + 1), fArrays[i]);
 }
 
 std::vector<uint32_t> RowMark::Stamps() const {
@@ -113,12 +126,42 @@ bool RowMark::IsWhereItWas() const {
   return false;
 }
 
+int32_t RowMark::CountSame(int32_t column, const TypedValue& array) const {
+  int32_t same = 0;
+  for (int32_t row = 1; row <= GetArraySize(array); ++row)
+    same += IsSame(CellValue(fSettings->columns[column - 1], array, row), fValues[column - 1]);
+  return same;
+}
+
+// Numbers that the user sees may be those of places, which stay while rows move. They are believed
+// while more columns are as they were than have given to another row what only this one had.
+bool RowMark::HasStayed() const {
+  bool isNumbered = false;
+  int32_t stayed = 0;
+  for (int32_t column = 1; column <= std::ssize(fArrays); ++column) {
+    const TypedValue& before = fArrays[column - 1];
+    const TypedValue* now = fRows->Column(column);
+    if (!now || before.type == kZvUndefined || ValueToLongint(fValues[column - 1]) == fRow)
+      continue;
+    if (!HaveSameCells(fSettings->columns[column - 1], before, *now)) {
+      stayed -=
+          !HasSame(column, fRow) && CountSame(column, before) == 1 && CountSame(column, *now) > 0;
+    } else if (IsName(column)) {
+      isNumbered = true;
+      ++stayed;
+    } else {
+      stayed += CountSame(column, before) < GetArraySize(before);
+    }
+  }
+  return isNumbered && stayed > 0;
+}
+
 int32_t RowMark::Find() const {
   if (fRow < 1 || std::ssize(fStamps) != std::ssize(fSettings->columns)) return 0;
   if (IsWhereItWas()) return fRow <= fRows->Count() ? fRow : 0;
   const std::vector<int32_t> alike = FindAlike();
   if (fPlace < fAlike && std::ssize(alike) == fAlike) return alike[fPlace];
-  return fRow <= fRows->Count() && HasAll(fRow) ? fRow : 0;
+  return fRow <= fRows->Count() && (HasAll(fRow) || HasStayed()) ? fRow : 0;
 }
 
 }  // namespace zv

@@ -34,6 +34,8 @@ class RowMark {
   bool HasSame(int32_t column, int32_t row) const;
   bool HasAll(int32_t row) const;
   std::vector<int32_t> FindAlike() const;
+  int32_t CountSame(int32_t column, const TypedValue& array) const;
+  bool HasStayed() const;
 
   const ListBoxSettings* fSettings = nullptr;
   const GridRows* fRows = nullptr;
@@ -41,6 +43,7 @@ class RowMark {
   std::vector<uint32_t> fStamps;    // by column
   std::vector<OwnedValue> fValues;  // by column; undefined: says nothing about the row
   int32_t fName = 0;                // the column whose value the row is known by; 0: by all values
+  std::vector<OwnedValue> fArrays;  // by column, where nothing names the row
   int32_t fAlike = 0, fPlace = 0;  // rows that are known by the same, and which of them this one is
 };
 
