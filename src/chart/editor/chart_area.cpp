@@ -463,7 +463,8 @@ ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
       if (!IsOwnWindow()) break;
       const FrameRef self(this);
       gChartMenus.showInBar(*this, event.what == kZvAreaActivate);
-      if (event.what == kZvAreaActivate) FollowRecords(*fDocument);
+      // The message of a formula brings the window to the front again when it closes.
+      if (event.what == kZvAreaActivate) FollowRecords(*fDocument, FormulaValues::kKept);
       if (!self) return event;
       break;
     }

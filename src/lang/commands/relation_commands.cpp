@@ -34,6 +34,8 @@ enum RelationError : int16_t {
   kSettingError = 48,
 };
 
+PerRequest<TableSet> gRefusedTables;
+
 bool NamesField(const CommandParams& params) {
   return HasArg(params, 1) && params.args[0].kind == CommandArgument::kField &&
          params.args[0].field.field != 0;
@@ -49,19 +51,11 @@ RecordField ArgRelatingField(const CommandParams& params) {
   return {};
 }
 
-}  // namespace
-
-bool IsForShownRecord(const CommandParams& params) {
-  const int event = params.statementContext ? params.statementContext->formEvent : 0;
-  return event == kEventLoad || event == kEventRow || event == kEventPrintRow;
-}
-
-namespace {
-
 // Nothing is found in tables that the user may not read. When relations lead to no others, he is
 // told so, but not for each record that a form shows: it does without their rows.
 void TellIfAllAreRefused(const CommandParams& params, const std::vector<TableField>& related) {
-  if (IsForShownRecord(params)) return;
+  const int event = params.statementContext ? params.statementContext->formEvent : 0;
+  if (event == kEventLoad || event == kEventRow || event == kEventPrintRow) return;
   const auto isRefused = [](const TableField& one) {
     return !MayAccessRecords(one.table, RecordAccess::kLoad);
   };
@@ -238,7 +232,7 @@ std::vector<TableField> SelectMany(int16_t table, int16_t field, const TypedValu
       SelectedForRecords().Add(other);
     }
     GoToFirstRecord(*state);
-    if (value && !MayAccessRecords(other, RecordAccess::kLoad)) TablesWithheld().Add(other);
+    if (value && !MayAccessRecords(other, RecordAccess::kLoad)) gRefusedTables->Add(other);
     related.push_back({other, source.field});
   }
   return related;
@@ -333,6 +327,8 @@ void GetRelationStatus(CommandParams& params) {
 }
 
 }  // namespace
+
+bool IsRelatedTableRefused(int16_t table) { return gRefusedTables->Has(table); }
 
 void InstallRelationCommands() {
   RegisterCommand(kRelateOneCommand, RelateOne<GetRecordFieldValue>);

@@ -1,13 +1,12 @@
 // Commands that follow relations between tables, and say which ones follow by themselves.
 #pragma once
 
+#include <cstdint>
+
 namespace zv {
 
-struct CommandParams;
-
-// The command runs in a form's method for a record that comes up there, and not because somebody
-// wants it: it needn't tell him that he may not read what belongs to it.
-bool IsForShownRecord(const CommandParams& params);
+// A relation has found nothing in the table, because the user may not read it.
+bool IsRelatedTableRefused(int16_t table);
 
 void InstallRelationCommands();
 

@@ -72,12 +72,12 @@ void IsBeforeFirstRecord(CommandParams& params) {
   if (state) SetResultBoolean(params, IsBeforeSelection(*state));
 }
 
-// Relations select nothing in tables that the user may not read. Forms do without those rows, but
-// who asks for their number would take it for an answer.
+// Relations select nothing in tables that the user may not read. The methods of forms do without
+// those records; others would take the number for an answer, and delete who has none.
 void RecordsInSelection(CommandParams& params) {
   const TableState* state = StateOrZero(params);
   if (!state) return;
-  if (TablesWithheld().Has(state->table) && !IsForShownRecord(params))
+  if (state->selectionCount == 0 && FormEventOf(params) == 0 && IsRelatedTableRefused(state->table))
     return FailRecord(kRecordsNotCounted, kAccessRefusedError, state->table);
   SetResultNumber(params, state->selectionCount);
 }

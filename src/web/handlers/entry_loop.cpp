@@ -27,6 +27,7 @@
 #include "web/handlers/posted_form.h"
 #include "web/handlers/session_requests.h"
 #include "web/pages/tag_values.h"
+#include "web/pages/visitors_method.h"
 #include "web/pages/web_session.h"
 #include "web/server/web_text.h"
 
@@ -316,7 +317,7 @@ bool CloseRecordOver(saisierec& list, saisierec& entry) {
 // program's screen does, and nothing else counts as failed for it.
 void TellMethodError() {
   if (!CurrentWebSession()) return;
-  const std::string error = TakeLanguageError();
+  const std::string error = TakeVisitorsError();
   if (!error.empty() && HasServer()) AddToMessage(error);
 }
 

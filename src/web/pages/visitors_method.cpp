@@ -23,11 +23,16 @@ VisitorsMethod::VisitorsMethod()
   for (const auto& state : gRecordHost.Current().tables) fPushed.push_back(state->pushed.size());
 }
 
-std::string VisitorsMethod::TakeError() const {
+std::string TakeVisitorsError() {
   const bool isMeant = PendingRuntimeError() == kAbortedByCommand;
   std::string error = TakeLanguageError();
   VWebContext* const request = CurrentWebContext();
   if (request && !error.empty() && !isMeant) request->raw.isCutOff = request->raw.hasBegun;
+  return error;
+}
+
+std::string VisitorsMethod::TakeError() const {
+  std::string error = TakeVisitorsError();
   if (!error.empty() || HasMethodFailed()) TakeBack();
   return error;
 }

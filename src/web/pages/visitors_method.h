@@ -11,11 +11,14 @@
 
 namespace zv {
 
+// As TakeLanguageError. What the method has begun to send doesn't count as whole then.
+std::string TakeVisitorsError();
+
 class VisitorsMethod {
  public:
   VisitorsMethod();  // before it begins
 
-  std::string TakeError() const;  // when it has ended; as TakeLanguageError
+  std::string TakeError() const;  // when it has ended
   void TakeBack() const;          // for those who have heard that it failed
 
  private:

@@ -44,6 +44,7 @@ TEST_F(RelationCommandsTest, FindNoNumberOfRecordsThatTheUserMayNotRead) {
   Run("Select all records([Firms])");
   gUserHost.BelongsToGroup = [](int16_t) { return false; };
   EXPECT_EQ(ErrorOf("Relate many([Firms]ID)"), kAccessRefusedError);
+  Run("Reduce selection([People];0)");  // as the server answers who may not read them
   EXPECT_EQ(ErrorOf("count:=Records in selection([People])"), kAccessRefusedError);
   EXPECT_EQ(ErrorOf("count:=Records in selection([Firms])"), 0);
 }

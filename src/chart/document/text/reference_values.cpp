@@ -69,10 +69,15 @@ std::optional<std::string> ValueOf(const ChartReference& reference) {
   return AsText(value, reference.format);
 }
 
-bool RefreshText(ChartObject& object, bool showsValues) {
+bool IsFormula(const ChartReference& reference) {
+  return reference.table <= 0 && reference.field == kFormulaReference;
+}
+
+bool RefreshText(ChartObject& object, bool showsValues, FormulaValues formulas) {
   auto* text = object.As<ChartObject::Text>();
   bool hasChanged = false;
   for (size_t i = 0; i < text->references.size(); ++i) {
+    if (formulas == FormulaValues::kKept && IsFormula(text->references[i])) continue;
     const auto shown = ShownText(text->references[i], showsValues);
     const ChartReference& reference = text->references[i];
     const std::string_view now =
@@ -161,14 +166,14 @@ std::optional<std::string> ShownText(const ChartReference& reference, bool shows
   return name + kClosingQuote;
 }
 
-bool RefreshObject(ChartObject& object, bool showsValues) {
+bool RefreshObject(ChartObject& object, bool showsValues, FormulaValues formulas) {
   return ChangeObject(object, [=](ChartObject& part) {
-    if (part.Kind() == ChartObjectKind::kText) return RefreshText(part, showsValues);
+    if (part.Kind() == ChartObjectKind::kText) return RefreshText(part, showsValues, formulas);
     return part.Kind() == ChartObjectKind::kPicture && RefreshFieldPicture(part);
   });
 }
 
-bool RefreshReferences(ChartDocument& document) {
+bool RefreshReferences(ChartDocument& document, FormulaValues formulas) {
   std::vector<ChartObjectRef> changed;
   for (const ChartObjectRef& object : document.GetObjects()) {
     const bool hasReferences = !ForEachObject(*object, [](const ChartObject& part) {
@@ -178,13 +183,14 @@ bool RefreshReferences(ChartDocument& document) {
     });
     if (!hasReferences) continue;
     auto copy = std::make_shared<ChartObject>(*object);
-    if (RefreshObject(*copy, document.settings.showsValues)) changed.push_back(std::move(copy));
+    if (RefreshObject(*copy, document.settings.showsValues, formulas))
+      changed.push_back(std::move(copy));
   }
   document.Refresh(changed);
   return !changed.empty();
 }
 
-bool FollowRecords(ChartDocument& document) {
+bool FollowRecords(ChartDocument& document, FormulaValues formulas) {
   bool hasTable = false, hasRecord = false;
   const auto note = [&](int16_t table) {
     const TableState* state = table > 0 ? StateOfTable(table) : nullptr;
@@ -198,7 +204,7 @@ bool FollowRecords(ChartDocument& document) {
     return !hasRecord;
   });
   const std::shared_ptr<ChartDocument> open = document.shared_from_this();  // formulas run
-  return (hasRecord || !hasTable) && RefreshReferences(document);
+  return (hasRecord || !hasTable) && RefreshReferences(document, formulas);
 }
 
 // --- New ones ---

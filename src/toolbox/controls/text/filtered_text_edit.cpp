@@ -99,7 +99,7 @@ void VFilteredTextEdit::SetMask(EntryMask mask) {
 void VFilteredTextEdit::SetText(const VString& text, TextPart part) {
   fLacksCharacters = false;
   if (!fMask.IsTemplate()) return VFrameTextEdit::SetText(text, part);
-  std::string characters = MacText();
+  std::string characters = fMask.GetTemplate();
   const std::string given = MacBytes(text);
   const int32_t place = fMask.Fill(characters, given);
   if (CountLettersAndDigits(fMask.ReadFilledPlaces(characters)) < CountLettersAndDigits(given)) {

@@ -155,6 +155,7 @@ TEST_F(TextDragTest, ATemplateGivesWayToWhatItCantHold) {
     return TextOf(phone);
   };
   EXPECT_EQ(show("5550114"), "555-0114");
+  EXPECT_EQ(show("777"), "777-____") << "nothing of the one before";
   EXPECT_EQ(show("2025550114"), "2025550114");
 }
 
