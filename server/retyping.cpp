@@ -54,7 +54,9 @@ std::string Retype(const RecordView& record, const TableDefinition& table, const
     const bool stays = i >= table.fields.size() || type == field.type || type == kSubtableField;
     const auto value =
         stays ? std::nullopt : RetypedValue(ReadValue(type, stored.value), {.type = type}, field);
-    if (value)
+    if (value && field.type == kSubtableField)
+      retyped.AddSubtable({});
+    else if (value)
       retyped.Add(field.type, ValueBytes(field.type, *value));
     else if (type == kSubtableField)
       retyped.AddSubtable(std::string(stored.value));

@@ -314,8 +314,9 @@ void ACadran_Ecran::KeepTyped(const Counted<VZvEvent>& event) {
   const EventRecord& record = event->GetRecord();
   const auto key = static_cast<char>(record.message);
   const bool isTyped = EventMaskOf(record.what) & kOfKeys && !(record.modifiers & kCommandModifier);
-  const bool endsForm = key == kReturnCharacter || key == kEnterCharacter;
-  if (isTyped && !(endsForm && fTyped.empty())) fTyped.push_back(event);
+  const bool beginsNothing =
+      record.what == kKeyUp || key == kReturnCharacter || key == kEnterCharacter;
+  if (isTyped && !(beginsNothing && fTyped.empty())) fTyped.push_back(event);
 }
 
 bool ACadran_Ecran::IsStopWanted(const EventRecord& event) const {

@@ -906,14 +906,14 @@ TEST(Updating, StoresTheValuesOfFieldsThatGetAnotherType) {
 
 TEST(Updating, StoresTheValuesOfSubrecordsAnewBesideLongOnes) {
   const std::string path = TestHomeFolder() + "/t.zvdb";
-  const auto text = [](const std::string& type) {
+  const auto text = [](const std::string& type, const std::string& last) {
     return "database \"T\"\ntable 1 \"T\"\nfield 1 \"Notes\" text\nfield 2 \"Rows\" subtable { "
            "field 1 "
            "\"Notes\" text; field 2 \"Price\" " +
            type + "; field 3 \"Inner\" subtable { field 1 \"Price\" " + type +
-           " } }\nfield 3 \"Photo\" blob\nuser 1 \"Designer\"\n";
+           " } }\nfield 3 \"Photo\" blob\nfield 4 \"Phones\" " + last + "\nuser 1 \"Designer\"\n";
   };
-  BuildDatabase(Write("t.zvt", text("alpha 10")), {}, path);
+  BuildDatabase(Write("t.zvt", text("alpha 10", "text")), {}, path);
   {
     const auto row = [](const std::string& notes, const std::string& price,
                         const std::string& rows) {
@@ -928,14 +928,15 @@ TEST(Updating, StoresTheValuesOfSubrecordsAnewBesideLongOnes) {
     record.Add(kTextField, "long");
     record.AddSubtable(row("first", "1.5", inner.Finish() + inner.Finish()) + row("", "", ""));
     record.Add(kBlobField, "photo");
+    record.Add(kTextField, "");
     const TestServer server(path);
     TestClient client(server);
     EXPECT_EQ(0, client.Ask(4, Bytes("FFFFFFFD 0001") + record.Finish()).status);
   }
-  UpdateDatabase(Write("t.zvt", text("real")), {}, path);
+  UpdateDatabase(Write("t.zvt", text("real", "subtable { field 1 \"Phone\" text }")), {}, path);
   const std::string dump = DumpDatabase(path);
   EXPECT_TRUE(dump.ends_with(
-      "0 (\"long\", { (\"first\", 1.5, { (0.5) (0.5) }) (\"\", 0, { }) }, 5 bytes)\n"))
+      "0 (\"long\", { (\"first\", 1.5, { (0.5) (0.5) }) (\"\", 0, { }) }, 5 bytes, { })\n"))
       << dump;
 }
 

@@ -328,7 +328,9 @@ void GetRelationStatus(CommandParams& params) {
 
 }  // namespace
 
-bool IsRelatedTableRefused(int16_t table) { return gRefusedTables->Has(table); }
+bool IsRelatedTableRefused(int16_t table) {
+  return gRefusedTables->Has(table) && !MayAccessRecords(table, RecordAccess::kLoad);
+}
 
 void InstallRelationCommands() {
   RegisterCommand(kRelateOneCommand, RelateOne<GetRecordFieldValue>);

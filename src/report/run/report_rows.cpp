@@ -144,7 +144,9 @@ void ReportRows::WorkOut(Column& column) {
   if (error != 0) column.result = OwnedValue();
   CopyValue(column.result, column.value);
   // The next columns belong to the same record, whatever a method has loaded.
-  if (fWindows && fState.record != record && !fHasFailed) Load(record);
+  if (!fWindows || fState.record == record || fHasFailed) return;
+  Load(record);
+  fState.position = fPosition - 1;  // Next has gone on already
 }
 
 bool ReportRows::Next() {

@@ -164,8 +164,9 @@ void VFormObject_TextEntry::LoadFrameText(bool forEntry) {
   const int16_t alignment = GetFrameText(forEntry, text);
   if (frame->GetMask().IsTemplate()) frame->SetMask(frame->GetMask());  // empties its places
   frame->GetText(before);
+  const bool isTextField = FieldTypeOf() == kAlphaField || FieldTypeOf() == kTextField;
   if (std::u16string_view(UniView(text)) != std::u16string_view(UniView(before)))
-    frame->SetText(text);
+    isTextField ? frame->ShowStoredText(text) : frame->SetText(text);
   AlignTextFrame(alignment);
   if (forEntry) return;
   frame->SetSelection(0, 0);

@@ -100,18 +100,21 @@ void VFilteredTextEdit::SetText(const VString& text, TextPart part) {
   fLacksCharacters = false;
   if (!fMask.IsTemplate()) return VFrameTextEdit::SetText(text, part);
   std::string characters = fMask.GetTemplate();
-  const std::string given = MacBytes(text);
-  const int32_t place = fMask.Fill(characters, given);
-  if (CountLettersAndDigits(fMask.ReadFilledPlaces(characters)) < CountLettersAndDigits(given)) {
-    const int32_t limit = fMask.GetLimit();
-    fMask = {};
-    fMask.SetLimit(limit);
-    return VFrameTextEdit::SetText(text, part);
-  }
+  const int32_t place = fMask.Fill(characters, MacBytes(text));
   VText now;
   now.SetChars(characters, kMacCharSet);
   VFrameTextEdit::SetText(now);
   SelectPlace(place < 0 ? GetLength() : place);
+}
+
+void VFilteredTextEdit::ShowStoredText(const VString& text) {
+  SetText(text);
+  const std::string held = fMask.ReadFilledPlaces(MacText());
+  if (CountLettersAndDigits(held) >= CountLettersAndDigits(MacBytes(text))) return;
+  const int32_t limit = fMask.GetLimit();
+  fMask = {};
+  fMask.SetLimit(limit);
+  SetText(text);
 }
 
 std::string VFilteredTextEdit::MacText() const {

@@ -25,9 +25,11 @@ class VFilteredTextEdit : public VFrameTextEdit {
   const EntryMask& GetMask() const { return fMask; }
   void SetMaxLength(int32_t length) { fMask.SetLimit(length); }  // see EntryMask::SetLimit
 
-  // Into the places of a template, with the caret on the first one. A text that they can't hold
-  // whole is edited without the template: nothing of it is lost.
+  // Into the places of a template, with the caret on the first one.
   void SetText(const VString& text, TextPart part = TextPart::kWhole) override;
+  // That of a record. One that the places can't hold whole is edited without the template: who
+  // corrects a letter loses nothing of the rest.
+  void ShowStoredText(const VString& text);
   // What was typed, without the fixed characters and open places of a template. Answers its length.
   int32_t GetFilledCharacters(VString& text) const;
   void InsertText(const VString& text, int32_t start);  // only what the mask lets through

@@ -77,6 +77,25 @@ TEST_F(EntryValidationTest, ReadsOnlyThePlacesOfATemplateThatWereFilled) {
   EXPECT_TRUE(Enter("Since", "12312004"));
 }
 
+TEST_F(EntryValidationTest, ATemplateGivesWayToAStoredTextThatItCantHold) {
+  constexpr int16_t kName = 2;
+  GotoRecordNumber(0, kFirms, true);
+  const auto shown = [&](const char* stored) {
+    TypedValue name{.type = kZvAlpha};
+    PBuffer(name.alpha).Assign(stored);
+    SetRecordFieldValue(GetTable(kFirms), *State(kFirms).buffer, kName, name);
+    context->host.ActivateObject(nullptr, FocusReason::kKeyboard);
+    context->host.ActivateObject(&Object("Name"), FocusReason::kKeyboard);
+    VText text;
+    Object("Name").GetEditFrame()->GetText(text);
+    return std::string(ByteView(text).operator std::string_view());
+  };
+  AddField("Name", kFirms, kName).entry.emplace().filter = "&9###-####";
+  Show();
+  EXPECT_EQ(shown("2025550114"), "2025550114");
+  EXPECT_EQ(shown("5550114"), "555-0114");
+}
+
 TEST_F(EntryValidationTest, TwoDigitsOfAYearKeepItsCentury) {
   constexpr int16_t kSince = 3;
   GotoRecordNumber(0, kFirms, true);

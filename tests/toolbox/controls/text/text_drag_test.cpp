@@ -151,7 +151,7 @@ TEST_F(TextDragTest, ATemplateGivesWayToWhatItCantHold) {
   const auto show = [&](const char* text) {
     VText value;
     value.FromCString(text);
-    phone.editor->SetText(value);
+    phone.editor->ShowStoredText(value);
     return TextOf(phone);
   };
   EXPECT_EQ(show("5550114"), "555-0114");
