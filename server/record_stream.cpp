@@ -100,6 +100,28 @@ Value ParseNumber(const std::string& text) {
   return RealValue(dec2num(&number));
 }
 
+// False: the field would hold nothing of it, or a part. Long whole numbers travel as texts, and
+// lines of files may end in a return.
+bool CanBecome(const Value& value, FieldType type) {
+  const bool isText = value.kind == Value::kText;
+  if (value.kind == Value::kNothing || (isText && value.text.empty())) return true;
+  switch (type) {
+    case kAlphaField:
+    case kTextField: return isText || value.IsNumber();
+    case kDateField: return value.kind == Value::kDate;
+    case kPictureField:
+    case kBlobField: return value.kind == Value::kBytes;
+    default: break;
+  }
+  if (!isText) return value.IsNumber();
+  const std::string text = value.text.substr(0, value.text.find_last_not_of(" \t\r\n") + 1);
+  int16_t index = 0;
+  decimal number;
+  bool isWhole = false;
+  str2dec(text.c_str(), &index, &number, &isWhole);
+  return isWhole;
+}
+
 // Reals would lose the last digits of long ones.
 std::optional<int64_t> WholeNumberIn(const std::string& text) {
   int64_t number = 0;
@@ -386,7 +408,7 @@ Result ChangeRecord(const TableDefinition& table, const std::map<int16_t, Value>
     } else {
       const Value given = change == changes.end() ? Value() : change->second;
       const Value value = ConvertValue(given, field.type);
-      if (!FitsField(value, field.type)) return kUnfitValue;
+      if (!CanBecome(given, field.type) || !FitsField(value, field.type)) return kUnfitValue;
       std::string bytes = ValueBytes(field.type, value);
       if (field.type == kAlphaField)
         bytes.resize(std::min(

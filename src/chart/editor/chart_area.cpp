@@ -463,8 +463,10 @@ ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
       if (!IsOwnWindow()) break;
       const FrameRef self(this);
       gChartMenus.showInBar(*this, event.what == kZvAreaActivate);
-      // The message of a formula brings the window to the front again when it closes.
-      if (event.what == kZvAreaActivate) FollowRecords(*fDocument, FormulaValues::kKept);
+      // The message of a formula brings the window to the front again when it closes: they are
+      // worked out for another record alone.
+      if (event.what == kZvAreaActivate && FollowRecords(*fDocument, FormulaValues::kKept) && self)
+        FollowRecords(*fDocument);
       if (!self) return event;
       break;
     }

@@ -173,20 +173,22 @@ class ListFormBuilder {
       fields.push_back(std::move(field));
     }
     AppendObjects(labels, std::move(fields));
-    AppendObjects(labels, MakeHiddenNumbers());
+    AppendObjects(labels, MakeHiddenNumbers(places));
     return labels;
   }
 
-  // A new row would have the number 0 again if its number isn't among the columns.
-  NewObjects MakeHiddenNumbers() const {
+  // A new row would have the number 0 again if its number isn't among the columns. Only what lies
+  // in the rows is filled with them.
+  NewObjects MakeHiddenNumbers(const std::vector<ListColumn>& places) const {
     NewObjects hidden;
+    const int16_t top = places.empty() ? int16_t{0} : places.front().field.top;
     const TableDefinition table = fMaker.Table();
     for (int16_t number = 1; !fSample.IsOnPaper() && number <= table.FieldCount(); ++number) {
       const bool isColumn = std::ranges::any_of(fColumns, [=](const Column& column) {
         return column.field.table == 0 && column.field.field == number;
       });
       if (isColumn || !IsNumberOfRecords(table.Field(number))) continue;
-      auto field = fMaker.MakeField({.field = number}, {0, 0, 1, 1});
+      auto field = fMaker.MakeField({.field = number}, {top, 0, ClampToPort(top + 1), 1});
       field->isHidden = true;
       hidden.push_back(std::move(field));
     }

@@ -43,7 +43,7 @@ PStr<255> FormatOf(const FieldRecord& field, const AFormSample& sample) {
 }  // namespace
 
 bool IsNumberOfRecords(const FieldRecord& field) {
-  return (field.attributes & kFieldUnique) != 0 &&
+  return (field.attributes & kFieldUnique) != 0 && !field.HasRelation() &&
          (field.type == kIntegerField || field.type == kLongintField ||
           field.type == kInteger64Field);
 }

@@ -102,7 +102,7 @@ void VFormGridView::ShowValue(int32_t column, int32_t row, bool selectAll) {
   VText typed;
   editor->GetText(typed);
   if (std::u16string_view(UniView(text)) != std::u16string_view(UniView(typed)))
-    editor->SetText(text);  // else the caret stays
+    IsText(value) ? editor->ShowStoredText(text) : editor->SetText(text);  // else the caret stays
   if (selectAll && !editor->GetMask().IsTemplate()) editor->SelectAll();
 }
 

@@ -281,6 +281,22 @@ TEST_F(WrongArgumentsTest, TakeNoRefusalForNo) {
   }
 }
 
+// Lines of files are texts, and "12,50" would be 12.
+TEST_F(WrongArgumentsTest, StoreNoPartsOfTexts) {
+  Run("Set error method(\"Take it\")\nSelect all records([Firms])\nDeclare text array(texts;3)\n"
+      "texts{1}:=\"12,50\"\ntexts{2}:=\"7\"\nArrays to fields(texts;[Firms]Turnover)\nisOK:=OK\n"
+      "Select all records([Firms])\ntotal:=Sum([Firms]Turnover)\n"
+      "Fields to arrays([Firms]Since;texts)");
+  EXPECT_NE(Number("error"), 0);
+  EXPECT_EQ(Number("isOK"), 0);
+  EXPECT_EQ(Number("total"), 3120.5);
+  EXPECT_EQ(Variable("texts").type, kZvDateArray);
+  Run("Declare text array(texts;3)\ntexts{1}:=\"12.5\"\ntexts{2}:=\"7\"\n"
+      "Arrays to fields(texts;[Firms]Turnover)\nSelect all records([Firms])\n"
+      "total:=Sum([Firms]Turnover)");
+  EXPECT_EQ(Number("total"), 19.5);
+}
+
 // The record would be stored with it, for everybody.
 TEST_F(WrongArgumentsTest, GiveNoNumberToStore) {
   const struct {

@@ -94,6 +94,7 @@ void VFormObject_TextEntry::ExchangeEntered(EnteredValue& other) {
   VText text;
   text.SetUniChars(fFoundText);
   SetEditText(text);
+  if (GetEditedText() != fFoundText) TextFrame()->ShowStoredText(text);
   SelectAll();
   SetModified(true);
   InvalidateVisible(false);
