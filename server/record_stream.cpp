@@ -115,6 +115,7 @@ bool CanBecome(const Value& value, FieldType type) {
   }
   if (!isText) return value.IsNumber();
   const std::string text = value.text.substr(0, value.text.find_last_not_of(" \t\r\n") + 1);
+  if (text.empty()) return true;
   int16_t index = 0;
   decimal number;
   bool isWhole = false;

@@ -291,7 +291,7 @@ TEST_F(WrongArgumentsTest, StoreNoPartsOfTexts) {
   EXPECT_EQ(Number("isOK"), 0);
   EXPECT_EQ(Number("total"), 3120.5);
   EXPECT_EQ(Variable("texts").type, kZvDateArray);
-  Run("Declare text array(texts;3)\ntexts{1}:=\"12.5\"\ntexts{2}:=\"7\"\n"
+  Run("Declare text array(texts;3)\ntexts{1}:=\"12.5\"\ntexts{2}:=\" 7 \"\ntexts{3}:=\" \"\n"
       "Arrays to fields(texts;[Firms]Turnover)\nSelect all records([Firms])\n"
       "total:=Sum([Firms]Turnover)");
   EXPECT_EQ(Number("total"), 19.5);
