@@ -100,7 +100,10 @@ void VFormGridView::ShowValue(int32_t column, int32_t row, bool selectAll) {
   if (!selectAll && !isNew) return;  // what was typed stays
   fShownValue = text;
   VText typed;
-  editor->GetText(typed);
+  int32_t start, end;
+  editor->GetSelection(start, end);
+  // A value that a method gives as the cell opens is typed over like the one before.
+  selectAll |= end - start == editor->GetText(typed);
   if (std::u16string_view(UniView(text)) != std::u16string_view(UniView(typed)))
     IsText(value) ? editor->ShowStoredText(text) : editor->SetText(text);  // else the caret stays
   if (selectAll && !editor->GetMask().IsTemplate()) editor->SelectAll();

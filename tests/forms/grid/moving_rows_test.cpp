@@ -128,6 +128,22 @@ TEST_F(MovingRowsTest, StayInViewWhileTheyAreTypedIn) {
   EXPECT_EQ(EditText("list"), "x");
 }
 
+TEST_F(MovingRowsTest, GetAValueThatIsTypedOverLikeTheOneBefore) {
+  for (const std::string_view before : {"Ann -", "Ann 7"}) {
+    SCOPED_TRACE(before);
+    UseColumns("name note");
+    Fill(before);
+    Show();
+    Focus("list");
+    Grid().GoToElement(1, Part("note").get());
+    Fill("Ann 15");
+    context->RefreshObjects();
+    EXPECT_EQ(EditText("list"), "15");
+    for (const char* key : {"2", "return"}) Key("list", key);
+    EXPECT_EQ(RowWith("2"), 1);
+  }
+}
+
 class ProductsTest : public GridTest {
  protected:
   std::string InStock() {
