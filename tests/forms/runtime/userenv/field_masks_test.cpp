@@ -11,6 +11,9 @@ TEST(FieldMasks, TextsLoseOnlyTheSignsOfTheMask) {
   EXPECT_EQ(DropMaskSigns("555-", phone), "555");
   EXPECT_EQ(DropMaskSigns("5550042", phone), "5550042");
   EXPECT_EQ(DropMaskSigns("42@", phone), "42@");
+  EXPECT_EQ(DropMaskSigns("555 0042", phone), "5550042");
+  EXPECT_EQ(DropMaskSigns("55500421", phone), "55500421");
+  EXPECT_EQ(DropMaskSigns("5550042@", phone), "5550042@");
   EXPECT_EQ(DropMaskSigns("A-1", EntryMask()), "A-1");
 }
 
