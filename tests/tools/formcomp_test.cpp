@@ -550,20 +550,26 @@ TEST_F(DatabaseFormsTest, MakesFormsMethodsAndTheirLists) {
 }
 
 TEST_F(DatabaseFormsTest, WarnOfNamesThatNothingHas) {
-  Write("a.zvt", ReadTestFile(TestHomeFolder() + "/a.zvt") + "format \"Money\" \"0.00\"\n");
+  Write("a.zvt", ReadTestFile(TestHomeFolder() + "/a.zvt") +
+                     "format \"Money\" \"0.00\"\nchoices \"Kinds\" \"shop\"\n");
   Write("entry.form",
-        "form \"Entry\"\ninherits \"list\"\nfield ID at 1,1 60x20 format=\"|money\"\n"
+        "form \"Entry\"\ninherits \"list\"\nsize by \"id\"\n"
+        "field ID at 1,1 60x20 format=\"|money\" choices=1\n"
         "subform s at 1,30 60x60 table=Firms list=\"List\" detail=\"Entry\"\n");
   EXPECT_EQ(Compile().warnings, std::vector<std::string>());
   Write("entry.form",
         "form \"Entry\"\nfield ID at 1,1 60x20 format=\"|Mony\"\n"
-        "subform s at 1,30 60x60 table=Firms list=\"Lits\"\nsubform t at 1,99 60x60\n");
+        "subform s at 1,30 60x60 table=Firms list=\"Lits\"\nsubform t at 1,99 60x60\n"
+        "libpict - at 70,1 9x9 lib=128\nfield Notes at 70,30 60x20 choices=2\n"
+        "size by \"bOK\"\nmethod s <<\n>>\nmethod s <<\n>>\n");
   std::string warnings;
   for (const std::string& warning : Compile().warnings)
     warnings += warning.substr(warning.find(".form:") + 6) + "\n";
   EXPECT_EQ(warnings,
+            "10: this takes the place of another method of s\n1: size by: there is no object bOK\n"
             "2: there is no format \"Mony\"\n3: its table has no form \"Lits\"\n"
-            "4: table= or subtable= is missing\n");
+            "4: table= or subtable= is missing\n5: the library has no picture 128\n"
+            "6: there is no choice list 2\n");
 }
 
 TEST_F(DatabaseFormsTest, ShowRecordsForReadingAlone) {

@@ -258,6 +258,7 @@ class DatabaseCompiler {
   void CheckNames(const FormStatement& statement);
   void CheckNameOfForm(int16_t definition, const std::string& name, const SourcePlace& place);
   void CheckFormat(const std::string& name, const SourcePlace& place);
+  void CheckNumbers(const FormItem& item);
   void AddFormLists();
   void AddProjectMethods();
   uint8_t FlagsOf(const MethodStatement& statement);
@@ -289,6 +290,7 @@ class DatabaseCompiler {
   std::vector<MenuItemStatement> fMenuItems;      // that call a method
   std::map<std::string, int16_t> fSheets, fTips;  // numbers
   std::vector<std::string> fFormats;
+  int16_t fChoiceLists = 0;  // of the text. They have the first numbers
   struct UsualForm {  // names; empty: none
     std::string ofText, before;
   };
@@ -368,6 +370,8 @@ void DatabaseCompiler::ReadStatements() {
       fTips[line.TakeText()] = number;
     } else if (line.TakeIf("format")) {
       fFormats.push_back(line.TakeText());
+    } else if (line.TakeIf("choices")) {
+      ++fChoiceLists;
     } else if (line.TakeIf("method")) {
       MethodStatement method{.place = line.Place()};
       if (!line.AtText()) {
@@ -820,6 +824,7 @@ void DatabaseCompiler::CheckNames(const FormStatement& statement) {
     ForEachItem(page, [&](const FormItem& item) {
       if (item.kind->text == ItemText::kNone && item.text.starts_with('|'))
         CheckFormat(item.text.substr(1), item.place);
+      CheckNumbers(item);
       if (item.kind->word != "subform") return;
       const int16_t rows = item.table < 0 ? fNames.SubtableOf(statement.definition,
                                                               static_cast<int16_t>(-item.table))
@@ -850,6 +855,17 @@ void DatabaseCompiler::CheckFormat(const std::string& name, const SourcePlace& p
           ByteReader(std::string_view(stored->data).substr(at)).PStringSlot(kNameWidth));
   if (!PositionOf(known, name, [](const std::string& format) { return format; }))
     AddWarning(fResult.warnings, place, "there is no format \"" + FromProgramText(name) + "\"");
+}
+
+void DatabaseCompiler::CheckNumbers(const FormItem& item) {
+  const int16_t choices = item.rules ? item.rules->choiceList : int16_t{0};
+  if (choices > fChoiceLists && !fBefore.Find(kChoiceListType, choices))
+    AddWarning(fResult.warnings, item.place, "there is no choice list " + std::to_string(choices));
+  const int16_t picture = item.libraryPicture;
+  if (picture != 0 && !std::ranges::count(fPictures, picture, &PictureStatement::id) &&
+      !fBefore.Find("PICT"_4, picture))
+    AddWarning(fResult.warnings, item.place,
+               "the library has no picture " + std::to_string(picture));
 }
 
 void DatabaseCompiler::AddFormLists() {

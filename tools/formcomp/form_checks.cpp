@@ -36,6 +36,22 @@ void CheckNames(const ItemList& items) {
   }
 }
 
+bool HasObject(const FormDescription& form, const std::string& name) {
+  bool isFound = false;
+  for (const auto& page : form.pages)
+    ForEachItem(page, [&](const FormItem& item) { isFound |= Lower(item.name) == Lower(name); });
+  return isFound;
+}
+
+void CheckMethods(const FormDescription& form, std::vector<std::string>& warnings) {
+  std::set<std::string> objects;
+  for (const FormMethod& method : form.methods)
+    if (!objects.insert(method.object).second)
+      AddWarning(warnings, method.place,
+                 "this takes the place of another method of " +
+                     (method.object.empty() ? "the form" : FromProgramText(method.object)));
+}
+
 class LayoutCheck {
  public:
   LayoutCheck(const FormDescription& form, std::vector<std::string>& warnings)
@@ -162,6 +178,10 @@ std::vector<std::string> CheckForm(const FormDescription& form) {
     std::erase_if(items, [](const FormItem* item) { return item->kind->IsColumn(); });
     layout.CheckPage(items);
   }
+  CheckMethods(form, warnings);
+  const std::string& corner = form.size.object;  // may be that of a form that this one inherits
+  if (!corner.empty() && form.inheritedForm.empty() && !HasObject(form, corner))
+    AddWarning(warnings, form.place, "size by: there is no object " + FromProgramText(corner));
   if (form.isModal && !HasAction(form, kAcceptAction) && !HasAction(form, kCancelAction))
     warnings.emplace_back(SourceError(form.place, "nothing closes this modal form").what());
   return warnings;
