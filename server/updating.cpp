@@ -26,6 +26,7 @@
 #include "server/structure_check.h"
 #include "server/text_data.h"
 #include "server/text_files.h"
+#include "server/text_settings.h"
 #include "server/text_users.h"
 #include "toolbox/core/text_compare.h"
 
@@ -122,7 +123,9 @@ class Updater {
     TakePictures();
     for (const NamedList& list : {kStyleList, kFormatList, kTipList}) TakeEntries(list);
     TakeTableComments();
+    ReadTextSettings(fResources);
     AddRecordsOfNewTables();
+    ReadTextSettings(fWanted);
     uint32_t date;
     GetDateTime(&date);
     fResources.PutNames(date);
@@ -153,7 +156,9 @@ class Updater {
 
   void FindLosses() {
     FindMovedTables();
+    ReadTextSettings(fResources);  // records compare as in the database, names as in the text
     const StructureCheck check = CheckRecordsFit(fRecords, fBefore, fAfter);
+    ReadTextSettings(fWanted);
     if (check.result == kDuplicateValue)
       AddLoss(check.field + " can't be unique: records share a value");
     else if (check.result != kDone)

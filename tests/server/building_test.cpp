@@ -1030,6 +1030,29 @@ TEST(Updating, RefusesByNameWhatWouldBeLost) {
   EXPECT_NE(DumpDatabase(path).find("\"Fax\" longint"), std::string::npos);
 }
 
+TEST(Updating, ComparesRecordsAsTheDatabaseDoes) {
+  const auto text = [](const std::string& more) {
+    return "database \"Firms\"\ntable 1 \"Firms\"\n  field 1 \"Name\" alpha 20" + more;
+  };
+  const std::string unique = " unique\ntable 2 \"Towns\"\n  field 1 \"Name\" alpha 20 unique\n",
+                    swedish = "\nresource 'TRI2' -3 hex 5356\n",
+                    german = "\nresource 'DICS' -1 hex 0082\n";
+  const auto update = [&](const std::string& settings, const std::string& names) {
+    const std::string path = TestHomeFolder() + "/firms.zvdb";
+    std::filesystem::remove(path);
+    Write("names.csv", "Name\n" + names);
+    BuildDatabase(Write("firms.zvt", text(settings + "data 1 from names.csv\n")), {}, path);
+    try {
+      UpdateDatabase(Write("new.zvt", text(unique + "data 2 from names.csv\n")), {}, path);
+      return std::string("done");
+    } catch (const std::runtime_error& error) {
+      return std::string(error.what());
+    }
+  };
+  EXPECT_EQ(update(swedish, "Hallen\nHällen\n"), "done");
+  EXPECT_NE(update(german, "Strasse\nStraße\n").find("can't be unique"), std::string::npos);
+}
+
 TEST(Building, ReadsRowsOfValuesOrNamesTheirLine) {
   const auto read = [](std::string_view text) {
     std::string rows;

@@ -291,7 +291,7 @@ class DatabaseCompiler {
   std::map<std::string, int16_t> fSheets, fTips;  // numbers
   std::vector<std::string> fFormats;
   int16_t fChoiceLists = 0;  // of the text. They have the first numbers
-  struct UsualForm {  // names; empty: none
+  struct UsualForm {         // names; empty: none
     std::string ofText, before;
   };
   struct FormList {
