@@ -182,7 +182,8 @@ void VFormGridView::CatchUp() {
 }
 
 void VFormGridView::NoteOpenRow() {
-  if (fEditCell.column > 0 && !fOpenRow.IsFresh(fEditCell.column, fEditCell.row))
+  if (fEditCell.column > 0 && !fOpenRow.IsFresh(fEditCell.column, fEditCell.row) &&
+      !fOpenRow.IsOnItsWay())
     fOpenRow = MarkCell(fEditCell);
 }
 

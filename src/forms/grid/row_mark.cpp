@@ -105,18 +105,29 @@ int32_t RowMark::FindName() const {
   });
 }
 
+// Whoever fills the arrays one after the other may have more names than rows for a moment.
 std::vector<int32_t> RowMark::FindAlike() const {
   std::vector<int32_t> alike;
-  for (int32_t row = 1; row <= fRows->Count(); ++row)
+  const TypedValue* names = fName > 0 ? fRows->Column(fName) : nullptr;
+  const int32_t count = names ? GetArraySize(*names) : fRows->Count();
+  for (int32_t row = 1; row <= count; ++row)
     if (fName > 0 ? HasSame(fName, row) : HasAll(row)) alike.push_back(row);
   return alike;
 }
 
 // --- Where it is ---
 
-// Rows move in all their columns at once: while one that tells something about them is as it was,
-// only values have changed.
+int32_t RowMark::FindAgain() const {
+  const std::vector<int32_t> alike = FindAlike();
+  return fPlace < fAlike && std::ssize(alike) == fAlike ? alike[fPlace] : 0;
+}
+
+bool RowMark::IsOnItsWay() const { return fName > 0 && FindAgain() > fRows->Count(); }
+
+// While a column that tells something about the rows is as it was, only values have changed. But
+// where the name has gone to another row, the other columns are still to follow.
 bool RowMark::IsWhereItWas() const {
+  if (fName > 0 && !HasSame(fName, fRow) && FindAgain() > 0) return false;
   const auto isAsItWas = [this](int32_t column) {
     return fRows->GetStamp(column) == fStamps[column - 1];
   };
@@ -158,9 +169,8 @@ bool RowMark::HasStayed() const {
 
 int32_t RowMark::Find() const {
   if (fRow < 1 || std::ssize(fStamps) != std::ssize(fSettings->columns)) return 0;
-  if (IsWhereItWas()) return fRow <= fRows->Count() ? fRow : 0;
-  const std::vector<int32_t> alike = FindAlike();
-  if (fPlace < fAlike && std::ssize(alike) == fAlike) return alike[fPlace];
+  if (IsOnItsWay() || IsWhereItWas()) return fRow <= fRows->Count() ? fRow : 0;
+  if (const int32_t row = FindAgain()) return row;
   return fRow <= fRows->Count() && (HasAll(fRow) || HasStayed()) ? fRow : 0;
 }
 

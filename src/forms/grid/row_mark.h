@@ -25,9 +25,11 @@ class RowMark {
     return found > 0 ? found : row;
   }
   bool IsFresh(int32_t column, int32_t row) const;  // it is theirs, and no array has changed since
+  bool IsOnItsWay() const;                          // until all columns reach as far as its name
 
  private:
   std::vector<uint32_t> Stamps() const;
+  int32_t FindAgain() const;  // by what it is known by
   bool IsWhereItWas() const;
   bool IsName(int32_t column) const;
   int32_t FindName() const;

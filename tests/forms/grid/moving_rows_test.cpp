@@ -20,15 +20,16 @@ class MovingRowsTest : public GridTest {
   }
   // "Ann 5|Bob -" are two rows. "-" is an empty cell.
   void Fill(std::string_view rows) {
-    std::vector<OwnedValue> arrays(Settings().columns.size());
-    for (OwnedValue& array : arrays) InitTextArrayValue(array);
+    for (size_t i = 0; i < Settings().columns.size(); ++i) FillColumn(i, rows);
+  }
+  void FillColumn(size_t column, std::string_view rows) {
+    OwnedValue array;
+    InitTextArrayValue(array);
     for (const std::string& row : Split(rows, '|')) {
-      const std::vector<std::string> cells = Split(row, ' ');
-      for (size_t i = 0; i < arrays.size(); ++i)
-        AppendTextArrayElement(arrays[i], cells[i] == "-" ? "" : cells[i]);
+      const std::string cell = Split(row, ' ')[column];
+      AppendTextArrayElement(array, cell == "-" ? "" : cell);
     }
-    for (size_t i = 0; i < arrays.size(); ++i)
-      FormTest::Set(Settings().columns[i].name, std::move(arrays[i]));
+    FormTest::Set(Settings().columns[column].name, std::move(array));
   }
   const TypedValue& Last() { return Variable(Settings().columns.back().name); }
   // 0: nowhere.
@@ -105,6 +106,40 @@ TEST_F(MovingRowsTest, KeepWhatIsTypedIntoThem) {
       Key("list", "x");
       Fill(refill.after);
       if (isDrawn) context->RefreshObjects();
+      Key("list", "return");
+      EXPECT_EQ(RowWith("x"), refill.row);
+    }
+  }
+}
+
+// By another process, whose requests take a while.
+TEST_F(MovingRowsTest, KeepWhatIsTypedWhileTheirColumnsAreFilledOneAfterTheOther) {
+  struct Refill {
+    const char* what;
+    std::string_view before, after;
+    int32_t opened, row;  // that has the text afterwards
+  };
+  const Refill refills[] = {
+      {"one comes above", "Ann 41 -|Bob 42 -|Cid 43 -", "Aaa 40 -|Ann 41 -|Bob 42 -|Cid 43 -", 2,
+       3},
+      {"above the last one", "Ann 41 -|Bob 42 -|Cid 43 -", "Aaa 40 -|Ann 41 -|Bob 42 -|Cid 43 -", 3,
+       4},
+      {"one goes above", "Ann 41 -|Bob 42 -|Cid 43 -", "Bob 42 -|Cid 43 -", 2, 1},
+      {"they are sorted", "Ann 41 -|Bob 42 -|Cid 43 -", "Cid 43 -|Ann 41 -|Bob 42 -", 2, 3},
+  };
+  for (const Refill& refill : refills) {
+    for (const std::vector<size_t>& order : {std::vector<size_t>{0, 1, 2}, {2, 1, 0}, {1, 0, 2}}) {
+      SCOPED_TRACE(std::string(refill.what) + ", first " + std::to_string(order[0]));
+      UseColumns("name phone note");
+      Fill(refill.before);
+      Show();
+      Focus("list");
+      Grid().GoToElement(refill.opened, Part("note").get());
+      Key("list", "x");
+      for (const size_t column : order) {
+        FillColumn(column, refill.after);
+        context->RefreshObjects();
+      }
       Key("list", "return");
       EXPECT_EQ(RowWith("x"), refill.row);
     }
