@@ -38,7 +38,7 @@ PerRequest<std::vector<SavedCopy>> gSavedCopies;
 
 // By table and number.
 PerRequest<std::set<std::pair<int16_t, int32_t>>> gSavedInTransaction;
-PerRequest<std::set<std::pair<int16_t, int32_t>>> gWrittenInTransaction;  // on the server alone
+PerRequest<TableSet> gWrittenInTransaction;  // by the server, in any of their records
 
 // A selection of the server holds it, and is told its lasting number.
 struct FollowedRecord {
@@ -415,8 +415,8 @@ void FollowStoredValues(TableState& state, CurrentRecord& one, RecordBuffer& sto
   if (&inHand != &one) std::swap(inHand, one);
 }
 
-void NoteWrittenValues(int16_t table, int32_t record) {
-  if (gRecordHost.Current().inTransaction) gWrittenInTransaction->emplace(table, record);
+void NoteWrittenValues(int16_t table) {
+  if (gRecordHost.Current().inTransaction) gWrittenInTransaction->Add(table);
 }
 
 void FollowKeptRecords() {
@@ -445,7 +445,12 @@ void SettleKeptRecords(TransactionEnd end) {
     for (const auto& state : gRecordHost.Current().tables)
       if (IsEnteredRecord(*state)) markUnsaved(state->table, *state);
   }
-  saved.merge(std::exchange(*gWrittenInTransaction, {}));
+  const TableSet written = std::exchange(*gWrittenInTransaction, {});
+  const auto addWritten = [&](int16_t table, const CurrentRecord& one) {
+    if (written.Has(table) && one.record >= 0) saved.emplace(table, one.record);
+  };
+  ForEachWaitingRecord(addWritten);
+  for (const auto& state : gRecordHost.Current().tables) addWritten(state->table, *state);
   if (end == TransactionEnd::kCancelled)
     for (const auto& [table, record] : saved)
       if (TableState* state = StateOfTable(table)) ReadAnew(*state, record);

@@ -54,8 +54,8 @@ void NoteRecordSaved(const TableState& state);
 // Of a record that somebody works on: the current one, or one that waits. Changes that it hasn't
 // saved stay.
 void FollowStoredValues(TableState& state, CurrentRecord& one, RecordBuffer& stored);
-// That were written without the record. A transaction may take them back.
-void NoteWrittenValues(int16_t table, int32_t record);
+// In records that nobody had to load. A transaction may take them back.
+void NoteWrittenValues(int16_t table);
 
 // For those who end a transaction in which records were saved that have kept copies. New ones get
 // their lasting numbers; what isn't stored in the end counts as never saved.

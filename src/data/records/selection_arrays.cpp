@@ -247,6 +247,7 @@ bool ACVCritArray::ArraysToSelection(bool usesSelection, Reporting reporting) {
 void ACVCritArray::FollowWrittenValues(TableState& state) const {
   FieldBits fields;
   for (const Entry& entry : fEntries) fields.set(static_cast<size_t>(entry.field));
+  NoteWrittenValues(fTable);
   int32_t failed = kNoRecord;
   int16_t error = 0;
   const auto follow = [&](CurrentRecord& one) {
@@ -255,7 +256,6 @@ void ACVCritArray::FollowWrittenValues(TableState& state) const {
     if (written) {
       one.buffer->unsaved &= ~fields;
       FollowStoredValues(state, one, *written);
-      NoteWrittenValues(fTable, one.record);
       return true;
     }
     failed = one.record;

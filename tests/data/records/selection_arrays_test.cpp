@@ -203,6 +203,25 @@ TEST_F(SelectionArraysTest, ACancelledTransactionTakesBackWhatWasWritten) {
   }
 }
 
+// They weren't in hand when it was written.
+TEST_F(SelectionArraysTest, ACancelledTransactionTakesBackWhatWasReadSince) {
+  LoadRecord(0, kFirms);
+  ASSERT_TRUE(StartTransaction());
+  ACVCritArray firms(kFirms);
+  firms.AddValueEntry(Numbers({21, 22, 23}), 0, 1);
+  EXPECT_TRUE(firms.ArraysToSelection(true));
+  LoadRecord(1, kFirms);
+  EXPECT_EQ(Text(kFirms, 1), "22");
+  ASSERT_TRUE(PushCurrentRecord(kFirms));
+  LoadRecord(2, kFirms);
+  SetAlpha(kFirms, 2, "typed");
+  CancelTransaction();
+  EXPECT_EQ(Text(kFirms, 1), "3");
+  EXPECT_EQ(Text(kFirms, 2), "typed");
+  PopCurrentRecord(kFirms);
+  EXPECT_EQ(Text(kFirms, 1), "2");
+}
+
 TEST_F(SelectionArraysTest, ACancelledTransactionLeavesWhatWasSetAfterwards) {
   for (const bool isChangedBefore : {false, true}) {
     LoadRecord(0, kFirms);
