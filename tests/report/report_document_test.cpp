@@ -4,6 +4,7 @@
 
 #include "iff/document_history.h"
 #include "report/builder/builder_commands.h"
+#include "report/builder/new_report.h"
 #include "report/model/report_stream.h"
 #include "tests/report/report_fixture.h"
 
@@ -124,6 +125,23 @@ class EditedArea final : public QRArea {
 
   DocumentHistory history;
 };
+
+// Each record of a group has the same one, and the user doesn't want its sum.
+TEST_F(ReportDocumentTest, ValuesThatMakeGroupsAreNotSummed) {
+  for (const char* number : {"[Firms]Size", "[Firms]Size+1"}) {
+    for (const int first : {0, 1}) {
+      EditedArea area(kFirms);
+      area.report = ReportOf(kFirms, {number, "[Firms]Name", "[Firms]Turnover"});
+      GroupReportByColumn(area, first);
+      GroupReportByColumn(area, 1);
+      ASSERT_EQ(area.report.sortOrder, (std::vector<int16_t>{1, 2}));
+      for (int row = 0; row < 3; ++row) {
+        for (const int group : {0, 1}) EXPECT_EQ(area.report.CellAt(group, row)->statistics, 0);
+        EXPECT_EQ(area.report.CellAt(2, row)->statistics, kQRSum);
+      }
+    }
+  }
+}
 
 void Edit(QRArea& area, std::mt19937& random) {
   const auto any = [&](int from, int to) {

@@ -76,6 +76,11 @@ int FindColumn(const CQR_Document& report, const FieldPlace& field) {
   return -1;
 }
 
+bool MakesGroup(const CQR_Document& report, int column) {
+  return std::ranges::any_of(report.sortOrder,
+                             [=](int16_t sorted) { return std::abs(sorted) == column + 1; });
+}
+
 void SelectColumn(QRArea& area, int column) {
   QRAreaSetSelection(area, {column + 1, 0, column + 1, QRCountGridRows(area.report) - 1});
 }
@@ -173,8 +178,7 @@ void GroupReportByColumn(QRArea& area, int column) {
   CQR_Document& report = area.report;
   if (!report.ColumnAt(column) || report.kind != CQR_Document::kList) return;
   const int groups = report.CountGroups();
-  const auto isGrouped = [&](int16_t sorted) { return std::abs(sorted) == column + 1; };
-  if (std::ranges::any_of(report.sortOrder, isGrouped)) return;
+  if (MakesGroup(report, column)) return;
   QRSamples samples;
   const bool fitsPaper = FitsPaper(report, samples);
   const int place = std::min(groups, report.CountColumns() - 1);
@@ -186,13 +190,14 @@ void GroupReportByColumn(QRArea& area, int column) {
   report.SetSortOrder(order);
 
   const int innermost = 0, total = report.CountRows() - 1;
+  for (int row = innermost; row <= total; ++row) report.CellAt(place, row)->statistics &= ~kQRSum;
   report.CellAt(place, innermost)->text = "<Value>";
   if (QRCell& first = *report.CellAt(0, total); first.text.empty())
     first.text = TextOf(kReportTotalText);
   const std::vector<QRColumnFit> fits = FitColumns(report, samples);
   for (int i = 0; i < report.CountColumns(); ++i) {
-    const bool isNumber = fits[static_cast<size_t>(i)].isNumber && i != place;
-    if (!IsSummed(*report.ColumnAt(i), isNumber)) continue;
+    const bool isNumber = fits[static_cast<size_t>(i)].isNumber;
+    if (MakesGroup(report, i) || !IsSummed(*report.ColumnAt(i), isNumber)) continue;
     for (const int row : {innermost, total})
       if (QRCell& cell = *report.CellAt(i, row); cell.text.empty()) cell.statistics |= kQRSum;
   }
