@@ -213,11 +213,13 @@ class CallForm : public PreparedCode {
     *gGiven = before;
     user.localVariables = localsBefore;
     if (result != 0 && fHasResult) {
-      if (!frame.HasError())
+      // The method may go on then, but the variable can't be empty.
+      const bool isStopped = GetLastRequestError() == kStoppedByUser && !HasValue(value);
+      if (!frame.HasError() && !isStopped)
         Store(run, result, value);
       else if (OwnedValue answer = fCall.AnswerOfFailure(frame); answer.type != kZvUndefined)
         Store(run, result, Operand::Temporary(answer));  // not what it held before
-      else if (frame.HasFailed())
+      else if (frame.HasFailed() || isStopped)
         StoreNone(run, result);
     }
     if (fLendsLocals)
@@ -275,6 +277,8 @@ class CallForm : public PreparedCode {
     return fArguments.back();
   }
 
+  static bool HasValue(Operand value) { return OperandValue(value).type != kZvUndefined; }
+
   static void Store(CompiledRun& run, WindowAddress result, Operand value) {
     run.Target(result);
     WindowValue* const target = run.Values().At(result);
@@ -293,6 +297,7 @@ class CallForm : public PreparedCode {
   // such as those for documents, the method looks at OK.
   static void StoreNone(CompiledRun& run, WindowAddress result) {
     run.Values().Clear(run.Target(result));
+    if (PendingRuntimeError() == 0) PendingRuntimeError() = GetLastRequestError();
     if (PendingRuntimeError() == GetLastRequestError()) run.Abort();
   }
 
@@ -399,9 +404,7 @@ bool TakesAbort(CompiledRun& run) {
 
 void ActOnError(CompiledRun& run) {
   const int16_t error = PendingRuntimeError();
-  // The error method hears behind a run what has ended it; but a form may keep that waiting.
-  const bool isMetLater = run.IsAborted() && !run.Context().form;
-  if (error == 0 || isMetLater) return;
+  if (error == 0 || run.IsAborted()) return;  // else the error method hears of it behind the run
   const bool isTaken = HasErrorMethod() && error != kShownError && !EndsAllMethods(error);
   if (isTaken) {
     CallErrorHandlerMethod();

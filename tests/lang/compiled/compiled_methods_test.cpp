@@ -1,6 +1,7 @@
 // Methods in C, made by make_code, called from lines of the language.
 #include <random>
 
+#include "data/records/record_host.h"
 #include "lang/compiled/install_compiled.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/method_lookup.h"
@@ -223,6 +224,39 @@ TEST_F(CompiledMethodsTest, EndWhereTheServerRefusesANumber) {
   EXPECT_EQ(5, Number("Count")) << "the method has gone on";
   EXPECT_EQ(-10605, Number("ERROR"));
   EXPECT_EQ(1, Number("b")) << "its caller goes on behind the error method";
+}
+
+// Else what the user saves next would be in it, and go with it.
+TEST_F(CompiledMethodsTest, GiveTheirTransactionBackToTheFormWhenTheyEnd) {
+  RegisterCommand(CommandNumber{kFailingCommand}, [](CommandParams&) {
+    gRecordHost.Current().isMethodTransaction = true;
+    PendingRuntimeError() = gProcessStatus->requestError = -10605;
+  });
+  ASSERT_TRUE(Open());
+  CurrentTaskUser()->errorMethod = "AddUp";
+  CurrentTaskUser()->hasErrorMethod = true;
+  MethodParameters parameters;
+  parameters.slots.resize(4);
+  for (size_t i = 1; i < 4; ++i) parameters.slots[i].type = kZvReal;
+  parameters.slots[1].real = kFailingCommand;
+  gRecordHost.Current().inTransaction = true;
+  int form = 0;  // nobody looks into it
+  RunProjectMethod(
+      FindProjectMethodByName("Operate", MethodsFound::kAll),
+      {.form = reinterpret_cast<VFormContext*>(&form), .parameters = parameters.slots});
+  EXPECT_FALSE(gRecordHost.Current().isMethodTransaction);
+  EXPECT_EQ(-10605, Number("ERROR"));
+  EXPECT_EQ(0, PendingRuntimeError());
+}
+
+// The user has stopped a sum, and wants the method to go on.
+TEST_F(CompiledMethodsTest, EndWhereANumberWasStopped) {
+  RegisterCommand(CommandNumber{kFailingCommand},
+                  [](CommandParams&) { gProcessStatus->requestError = kStoppedByUser; });
+  ASSERT_TRUE(Open());
+  EXPECT_EQ(kStoppedByUser,
+            ErrorOf("Count:=5\na:=Operate(" + std::to_string(kFailingCommand) + ";0;0)"));
+  EXPECT_EQ(5, Number("Count")) << "the method has gone on";
 }
 
 TEST_F(CompiledMethodsTest, StopWithAMessageWhenTheyGoWrong) {

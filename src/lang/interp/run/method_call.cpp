@@ -203,6 +203,12 @@ bool IsOKZero() {
   return value.type != kZvUndefined && ValueToLongint(value) == 0;
 }
 
+bool IsForErrorMethod() {
+  const int16_t error = PendingRuntimeError();
+  const bool isFailure = error != 0 && error != kShownError && !EndsAllMethods(error);
+  return isFailure && HasErrorMethod() && !CurrentTaskUser()->abortRequested;
+}
+
 }  // namespace
 
 Expression CallProjectMethod(CodeTree& tree, PView name, std::vector<Expression> arguments,
@@ -256,13 +262,13 @@ void CallErrorHandlerMethod() {
 }
 
 void MeetLeftError() {
-  const TaskUser* const user = CurrentTaskUser();
-  const int16_t error = PendingRuntimeError();
-  const bool isFailure = error != 0 && error != kShownError && !EndsAllMethods(error);
-  const bool isMet = CurrentStatement() || !HasErrorMethod() || user->abortRequested;
-  if (!isFailure || isMet) return;
+  if (CurrentStatement() || !IsForErrorMethod()) return;
   *gHasMetFailure = true;
   CallErrorHandlerMethod();
+}
+
+void MeetErrorOfForm() {
+  if (IsForErrorMethod()) CallErrorHandlerMethod();
 }
 
 bool HasMethodFailed() {

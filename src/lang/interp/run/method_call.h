@@ -27,6 +27,8 @@ void CallErrorHandlerMethod();
 // The same for an error that is still pending and that no line of a method will meet: a record that
 // could not be saved, or what has ended a compiled method.
 void MeetLeftError();
+// For what has ended a compiled method of a form, also where another method waits for that form.
+void MeetErrorOfForm();
 
 // An error has ended a method that no form runs, also when the error method has met it. Whoever
 // asks forgets those of earlier ones first, which would end this one at its first line, too.

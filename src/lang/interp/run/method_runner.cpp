@@ -136,7 +136,7 @@ void RunMethod(const Counted<MethodCode>& code, const StatementContext& context)
   isCompiled ? gCompiledCode.RunMethod(kept->id, context) : Interpret(*user, *kept, context);
   transaction.EndAfterError(context.form);
   if (takesError) user->hasErrorMethod = !user->errorMethod.IsEmpty();
-  if (isCompiled && !takesError && !context.form) MeetLeftError();  // forms do it behind the event
+  if (isCompiled && !takesError) context.form ? MeetErrorOfForm() : MeetLeftError();
 }
 
 }  // namespace zv
