@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <fstream>
+#include <functional>
 #include <future>
 #include <thread>
 
@@ -359,7 +360,8 @@ TEST_F(WebSessionTest, LeavesTheCompanyToOthersWhileSomebodyLooksAtAPerson) {
          "Send HTML text(\"OK \"+Number to text(OK))\n";
   std::ofstream(TestHomeFolder() + "/forms/people-entry.form", std::ios::app)
       << "field [Companies]Name at 210,85 130x20 name=Office\n"
-         "entry vPhone at 360,150 110x18\nmethod vPhone <<\n[Companies]Phone:=vPhone\n>>\n";
+         "entry vPhone at 360,150 110x18\nmethod vPhone <<\n[Companies]Phone:=vPhone\n>>\n"
+         "entry vNote at 360,170 110x18\n";
   ServerProcess server(text);
   Serve(server, [&](pid_t) {
     WebReply person = Open("/ZvMETHOD/Person");
@@ -377,7 +379,7 @@ TEST_F(WebSessionTest, LeavesTheCompanyToOthersWhileSomebodyLooksAtAPerson) {
     EXPECT_EQ(Post(fPort, ActionOf(Open("/ZvMETHOD/Edit/7")), "ZvField-1-8=New&ZvVar.bOK=OK").body,
               "OK 1");
     EXPECT_EQ(Post(fPort, ActionOf(person),
-                   "ZvField-1-2=Second&ZvField-2-3=Bea&ZvVar.vPhone=&ZvVar.bOK=OK")
+                   "ZvField-1-2=Second&ZvField-2-3=Bea&ZvVar.vPhone=&ZvVar.vNote=&ZvVar.bOK=OK")
                   .body,
               "OK 1");
 
@@ -390,16 +392,35 @@ TEST_F(WebSessionTest, LeavesTheCompanyToOthersWhileSomebodyLooksAtAPerson) {
     EXPECT_NE(person.body.find("Somebody has changed"), person.body.npos) << person.body;
     EXPECT_EQ(Post(fPort, ActionOf(person), "ZvVar.bCancel=Cancel").body, "OK 0");
 
-    // Who goes on with the company keeps nobody from the person, but what is typed there waits.
+    // Who goes on with the company keeps nobody from the person, also not from its variables, but
+    // what is typed there waits.
+    const auto goOnWithCompany = [&] {
+      return Post(fPort, ActionOf(Open("/ZvMETHOD/Edit/7")), "ZvField-1-3=x&ZvVar.bOK=OK");
+    };
     person = Open("/ZvMETHOD/Person");
-    Post(fPort, ActionOf(Open("/ZvMETHOD/Edit/7")), "ZvField-1-3=x&ZvVar.bOK=OK");
-    person = Post(fPort, ActionOf(person), "ZvField-1-2=Third&ZvField-2-3=Ada&ZvVar.bOK=OK");
-    EXPECT_NE(person.body.find("Somebody has changed"), person.body.npos) << person.body;
-    EXPECT_EQ(Post(fPort, ActionOf(person), "ZvField-2-3=Ada&ZvVar.bOK=OK").body, "OK 1");
+    WebReply held = goOnWithCompany();
+    EXPECT_EQ(Post(fPort, ActionOf(person),
+                   "ZvField-1-2=Second&ZvField-2-3=Eve&ZvVar.vNote=Hello&ZvVar.bOK=OK")
+                  .body,
+              "OK 1");
+    EXPECT_EQ(Post(fPort, ActionOf(held), "ZvVar.bCancel=Cancel").body, "OK 0");
+    for (const std::string typed :
+         {"ZvField-1-2=Third", "ZvField-1-2=Third&ZvVar.vPhone=5558888"}) {
+      person = Open("/ZvMETHOD/Person");
+      held = goOnWithCompany();
+      for (int i = 0; i < 2; ++i) {
+        person = Post(fPort, ActionOf(person), typed + "&ZvField-2-3=Ada&ZvVar.bOK=OK");
+        for (const char* shown : {"is working on this record", "Value=\"Ada\""})
+          EXPECT_NE(person.body.find(shown), person.body.npos) << i << shown << person.body;
+      }
+      EXPECT_EQ(Post(fPort, ActionOf(held), "ZvVar.bCancel=Cancel").body, "OK 0");
+      EXPECT_EQ(Post(fPort, ActionOf(person), typed + "&ZvField-2-3=Ada&ZvVar.bOK=OK").body,
+                "OK 1");
+    }
   });
   server.Stop();
   const std::string dump = server.Dump();
-  for (const char* stored : {"(7, \"Second\"", "\"5557777\"", "(13, 7, \"Ada\""})
+  for (const char* stored : {"(7, \"Third\"", "\"5558888\"", "(13, 7, \"Ada\""})
     EXPECT_NE(dump.find(stored), dump.npos) << stored;
 }
 
@@ -410,31 +431,38 @@ field Name at 20,40 200x20
 default bOK "OK" at 90,80 60x24 action=accept
 method <<
 If (Form event=1)
-<>isFirst:=1
-While (<>isSecond=0)
+<>isHeld:=1
+While (<>isHeld=1)
 Delay process(Current process;1)
 End while
 End if
 >>
 )";
   std::ofstream(TestHomeFolder() + "/first.txt")
-      << "Declare longint(<>isFirst;<>isSecond)\nQuery([Companies];[Companies]ID;=;7)\n"
+      << "Declare longint(<>isHeld)\nQuery([Companies];[Companies]ID;=;7)\n"
          "Input form([Companies];\"First\")\nModify record([Companies])\n";
-  std::ofstream(TestHomeFolder() + "/second.txt") << "<>isSecond:=1\nEdit(\"7\")\n";
-  std::ofstream(TestHomeFolder() + "/is_first.txt")
-      << "Declare longint(<>isFirst)\nSend HTML text(Number to text(<>isFirst))\n";
+  std::ofstream(TestHomeFolder() + "/is_held.txt")
+      << "Declare longint(<>isHeld)\nSend HTML text(Number to text(<>isHeld))\n";
+  std::ofstream(TestHomeFolder() + "/let_go.txt")
+      << "Delay process(Current process;12)\n<>isHeld:=2\n";
   std::string text = Sample(SampleMethods() +
-                            "method \"First\" from first.txt\nmethod \"Second\" from second.txt\n"
-                            "method \"IsFirst\" from is_first.txt\n");
+                            "method \"First\" from first.txt\nmethod \"LetGo\" from let_go.txt\n"
+                            "method \"IsHeld\" from is_held.txt\n");
   text.insert(text.find("\nform 2"), "\nform 1 \"First\" none from first.form");
   Serve(ServerProcess(text), [&](pid_t) {
-    const std::string address = Get(fPort, "/ZvMETHOD/First").Field("Location");
-    auto first = std::async(std::launch::async, [&] { return Get(fPort, address); });
-    for (const Patience patience; Get(fPort, "/ZvACTION/IsFirst").body != "1" && patience.Lasts();)
-      Patience::Rest();
-    const WebReply second = Open("/ZvMETHOD/Second");
-    for (const WebReply& page : {first.get(), second})
-      EXPECT_NE(page.body.find("Value=\"Firm 007\""), page.body.npos) << page.body;
+    const std::string row = Link(Open("/ZvMETHOD/WebList"), " Href=\"", "/Zvdisprec/6/");
+    const std::function<WebReply()> ways[] = {[&] { return Open("/ZvMETHOD/Edit/7"); },
+                                              [&] { return Get(fPort, row); }};
+    for (const auto& open : ways) {
+      const std::string address = Get(fPort, "/ZvMETHOD/First").Field("Location");
+      auto first = std::async(std::launch::async, [&] { return Get(fPort, address); });
+      for (const Patience patience; Get(fPort, "/ZvACTION/IsHeld").body != "1" && patience.Lasts();)
+        Patience::Rest();
+      auto second = std::async(std::launch::async, open);
+      Get(fPort, "/ZvACTION/LetGo");
+      for (const WebReply& page : {first.get(), second.get()})
+        EXPECT_NE(page.body.find("Value=\"Firm 007\""), page.body.npos) << page.body;
+    }
   });
 }
 

@@ -334,18 +334,19 @@ LentRecord TakeShownLockBack(int16_t table) {
   return isTaken ? LentRecord::kAsItWas : LentRecord::kInUse;
 }
 
-bool TakeRelatedLocksBack(int16_t table) {
-  bool isAsItWas = true;
+LentRecord TakeRelatedLocksBack(int16_t table) {
+  bool isChanged = false, isInUse = false;
   for (TableState* one : ListRecordsLedFrom(table)) {
     if (!one->isReleased || one->record < 0) continue;
     const int16_t ledFrom = one->ledFrom;
-    const bool wasInUse = one->lockedByOther;
     const LentRecord found = TakeShownLockBack(one->table);
     one->ledFrom = ledFrom;
     one->lockedByOther = one->isReleased = found == LentRecord::kInUse;  // it may be free next time
-    isAsItWas &= found == LentRecord::kAsItWas || (found == LentRecord::kInUse && wasInUse);
+    isChanged |= found == LentRecord::kChanged;
+    isInUse |= found == LentRecord::kInUse;
   }
-  return isAsItWas;
+  if (isChanged) return LentRecord::kRelatedChanged;
+  return isInUse ? LentRecord::kRelatedInUse : LentRecord::kAsItWas;
 }
 
 KeptRecords::KeptRecords()

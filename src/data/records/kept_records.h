@@ -26,12 +26,12 @@ enum class LentRecord : uint8_t {
   kAsItWas,
   kChanged,         // by others; it is here as it is by now, with its related ones
   kRelatedChanged,  // only one of these
+  kRelatedInUse,    // or deleted, and none of them has changed
   kInUse,           // or deleted: it stays to be looked at
 };
 LentRecord TakeShownLockBack(int16_t table);
-// For those to which relations have led from there. False: others have changed one of them, or work
-// on one that was free before.
-[[nodiscard]] bool TakeRelatedLocksBack(int16_t table);
+// For those to which relations have led from there: kAsItWas, or one of the two for related ones.
+LentRecord TakeRelatedLocksBack(int16_t table);
 
 // While a method runs beside a form that waits. It works on the form's records, and may save them.
 // At its end the form finds its records, selections and places in them again, and no transaction

@@ -109,6 +109,12 @@ void TakeReleasedLock(TableState& state) {
     return shown.content != RecordBuffer::kLoaded || HaveSameValues(definition, shown, now);
   });
   state.isReleased = !state.withoutLock;
+  const bool isShown = state.withoutLock && state.buffer->content == RecordBuffer::kLoaded;
+  if (!isShown || state.ledFrom == 0 || state.isModified) return;
+  // A related record is stored with that of the form, which may be when the others are done.
+  gLost->insert_or_assign(state.buffer->serial,
+                          CopyRecordBuffer(GetTable(state.table), *state.buffer));
+  state.withoutLock = false;
 }
 
 }  // namespace zv

@@ -55,12 +55,10 @@ void ModifyRecord(CommandParams& params) {
   if (!state || IsBeforeFirst(state->position) || state->position >= state->selectionCount) return;
   const int32_t position = state->position;
   const ListsBehind others(table);
-  const auto load = [&] {
+  LoadFromVisitors(*state, [&] {
     UnloadCurrentRecord(table);
     LoadRecord(GetSelectedRecordNumber(position, table), table, kAllRelations);
-    return !state->lockedByOther;
-  };
-  if (!load() && CurrentTaskUser()->isWeb) TakeFromVisitors(load);
+  });
   if (DropRecordThatIsGone(table)) return;
   if (state->lockedByOther) return ShowRecordLockedAlert(table);
   if (state->record < 0) return;

@@ -11,6 +11,7 @@
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/model/runtime/text_entry.h"
 #include "lang/interp/process/array_element.h"
+#include "lang/interp/scheduler/record_locks.h"
 #include "platform/draw/quickdraw_text.h"
 #include "toolbox/core/outside_text.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
@@ -101,7 +102,8 @@ class ObjectWriter {
     if (!info || !MayAccessRecords(table, RecordAccess::kLoad)) return;
     const FieldRecord& field = info.definition.Field(info.field);
     const std::string name = WebFieldInputName(table, record.field);
-    const bool mayEnter = MayAccessRecords(table, RecordAccess::kModify) && MayEnter(object);
+    const bool mayEnter = MayAccessRecords(table, RecordAccess::kModify) &&
+                          (MayEnter(object) || WaitsForOthers(table, name));
     switch (field.type) {
       case kSubtableField: return;
       case kPictureField:
@@ -170,6 +172,14 @@ class ObjectWriter {
   bool MayEnter(VFormObject& object) const {
     auto* entry = dynamic_cast<VFormObject_TextEntry*>(&object);
     return !fPage.form.IsListForm() && entry && entry->MayChangeValue();
+  }
+
+  // The visitor has changed a field of a related record before others came to work on that, and
+  // sends it again when they are done.
+  bool WaitsForOthers(int16_t table, const std::string& name) const {
+    const TableState* state = StateOfTable(table);
+    return LeftValue(name) && state && state->isReleased && state->lockedByOther &&
+           WhoLockedRecord(table, state->record) != kRecordIsGone;
   }
 
   static bool HasPicture(VFormObject& object) {

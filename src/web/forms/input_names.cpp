@@ -23,6 +23,8 @@ bool IsWebInputOfTable(std::string_view name, int16_t table) {
   return name.starts_with(BeginningForTable(table));
 }
 
+bool IsWebInputOfField(std::string_view name) { return name.starts_with("ZvField"); }
+
 std::string WebVariableInputName(PView name, bool isInterprocess) {
   return std::string("ZvVar") + Separator(isInterprocess) + std::string(name);
 }

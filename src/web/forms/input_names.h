@@ -13,6 +13,7 @@ class VFormObject_Control;
 
 std::string WebFieldInputName(int16_t table, int16_t field);
 bool IsWebInputOfTable(std::string_view name, int16_t table);  // of one of its fields
+bool IsWebInputOfField(std::string_view name);                 // of any table
 std::string WebVariableInputName(PView name, bool isInterprocess);
 // Of a radio button, for its group; the value posted is the variable's name.
 std::string WebRadioGroupName(VFormObject_Control& button);

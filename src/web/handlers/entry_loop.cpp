@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "data/records/kept_records.h"
+#include "data/records/related_records.h"
 #include "data/records/selection.h"
 #include "data/records/table_state.h"
 #include "forms/model/runtime/element_text.h"
@@ -195,26 +196,34 @@ void ClickMap(saisierec& entry, const VWebContext& request) {
 
 // What others have done to the record while the visitor looked at it.
 void TellOfOthers(const saisierec& entry, LentRecord record) {
-  if (record == LentRecord::kInUse)
-    ShowRecordLockedAlert(entry.GetTableNumber());
-  else
+  const int16_t table = entry.GetTableNumber();
+  if (record == LentRecord::kInUse) return ShowRecordLockedAlert(table);
+  if (record != LentRecord::kRelatedInUse) {
     CurrentWebSession()->message = GetIndexedString(kWebRecordChangedText).View();
+    return;
+  }
+  for (const TableState* related : ListRecordsLedFrom(table))
+    if (related->lockedByOther) return ShowRecordLockedAlert(related->table);
 }
 
-// False: what he has entered was meant for something else than what is there by now. That of a
-// variable may be for any record, which its method knows.
+// False: what he has entered was meant for something else than what is there by now, or can't go
+// there. That of a variable may be for any record, which its method knows.
 bool MayEnter(const saisierec& entry, LentRecord lent, const WebInputValues& changed) {
-  const auto isOfRecord = [&](const auto& value) {
-    return IsWebInputOfTable(value.first, entry.GetTableNumber());
+  const auto mayEnter = [&](const auto& value) {
+    const bool isOfRecord = IsWebInputOfTable(value.first, entry.GetTableNumber());
+    switch (lent) {
+      case LentRecord::kAsItWas: return true;
+      case LentRecord::kRelatedChanged: return isOfRecord;
+      case LentRecord::kRelatedInUse: return isOfRecord || !IsWebInputOfField(value.first);
+      default: return false;
+    }
   };
-  return lent == LentRecord::kAsItWas || changed.empty() ||
-         (lent == LentRecord::kRelatedChanged && std::ranges::all_of(changed, isOfRecord));
+  return std::ranges::all_of(changed, mayEnter);
 }
 
 LentRecord TakeRecordBack(saisierec& entry) {
-  LentRecord lent = entry.record.TakeBack();
-  const auto take = [&] { return (lent = entry.record.TakeBack()) != LentRecord::kInUse; };
-  if (lent == LentRecord::kInUse) TakeFromVisitors(take);
+  LentRecord lent = LentRecord::kInUse;
+  TakeFromVisitors([&] { return (lent = entry.record.TakeBack()) != LentRecord::kInUse; });
   return lent;
 }
 

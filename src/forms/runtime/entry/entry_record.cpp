@@ -59,8 +59,7 @@ LentRecord EntryRecord::TakeBack() {
   if (!std::exchange(fIsLent, false)) return LentRecord::kAsItWas;
   const LentRecord found = TakeShownLockBack(fEntry.tableNumber);
   fIsLent = found == LentRecord::kInUse;  // it may be free the next time
-  if (found != LentRecord::kAsItWas) return found;
-  return TakeRelatedLocksBack(fEntry.tableNumber) ? found : LentRecord::kRelatedChanged;
+  return found == LentRecord::kAsItWas ? TakeRelatedLocksBack(fEntry.tableNumber) : found;
 }
 
 void EntryRecord::MarkTable() {

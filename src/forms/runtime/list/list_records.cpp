@@ -17,6 +17,7 @@
 #include "forms/runtime/entry/still_picture.h"
 #include "forms/runtime/list/subform_context.h"
 #include "lang/interp/process/error_dialogs.h"
+#include "lang/interp/scheduler/record_locks.h"
 #include "net/link/process_status.h"
 
 namespace zv {
@@ -229,7 +230,7 @@ bool saisierec_list::LoadForChild(int32_t record, bool modify) {
   TableState& state = *StateOfTable(tableNumber);
   const auto load = [&] {
     const LoadsWithoutLock shown(state, !modify);
-    LoadRecord(record, tableNumber, kAllRelations);
+    LoadFromVisitors(state, [&] { LoadRecord(record, tableNumber, kAllRelations); });
     return state.isLoaded && !DropRecordThatIsGone(tableNumber);
   };
   if (!load()) return false;

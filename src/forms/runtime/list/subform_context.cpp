@@ -7,6 +7,7 @@
 #include "forms/model/records/form_lookup.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/list/list_records.h"
+#include "lang/interp/scheduler/record_locks.h"
 #include "net/link/user_host.h"
 
 namespace zv {
@@ -82,8 +83,11 @@ bool sousrec::LoadRowRecord(int32_t row, bool modify) {
   VDBTableContext& records = *GetTableContext();
   if (!records.GetOwner().owner) records.UnloadRecord(true);
   SetFormsOwnAside();
-  const LoadsWithoutLock shown(*StateOfTable(records.OwnerTable()), !modify);
-  if (!records.LoadRecordAt(row, kAllRelations)) return false;
+  TableState& state = *StateOfTable(records.OwnerTable());
+  const LoadsWithoutLock shown(state, !modify);
+  bool isLoaded = false;
+  LoadFromVisitors(state, [&] { isLoaded = records.LoadRecordAt(row, kAllRelations); });
+  if (!isLoaded) return false;
   if (!records.GetOwner().owner) return !DropRecordThatIsGone(records.OwnerTable());
   RecordBuffer& subrecord = *records.GetRecordBuffer();
   ClearNewRecordMarks(subrecord);

@@ -1,5 +1,6 @@
 #include "lang/interp/scheduler/record_locks.h"
 
+#include "data/records/current_record.h"
 #include "data/records/lost_locks.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_request.h"
@@ -63,11 +64,18 @@ void ShowRecordLockedAlert(int16_t table) {
 void TakeFromVisitors(const std::function<bool()>& take) {
   constexpr int kMostTries = 10;
   constexpr int32_t kPause = 6;  // ticks
-  for (int tries = 0; tries < kMostTries && !gProcesses.MustStop(); ++tries) {
+  for (int tries = 0; !take() && CurrentTaskUser()->isWeb && tries < kMostTries; ++tries) {
+    if (gProcesses.MustStop()) return;
     DelayProcess(gProcesses.Current(), kPause);
     gProcesses.Yield();
-    if (take()) return;
   }
+}
+
+void LoadFromVisitors(const TableState& state, const std::function<void()>& load) {
+  TakeFromVisitors([&] {
+    load();
+    return !state.lockedByOther || IsStandIn(state);
+  });
 }
 
 RecordLocker DescribeLocker(int16_t locker) {

@@ -8,6 +8,8 @@
 
 namespace zv {
 
+struct TableState;
+
 // Gives back all locks that the running process has on a table, but for that of its current record.
 void UnlockTableRecords(int16_t table);
 
@@ -15,9 +17,12 @@ void UnlockTableRecords(int16_t table);
 constexpr int16_t kRecordIsGone = -1;
 int16_t WhoLockedRecord(int16_t table, int32_t record);
 
-// Visitors hold a record for the moment in which their page is made, and `take` takes it when that
-// is over. Not for people at a screen, who would wait where somebody works for long.
+// `take` takes a record. Visitors hold one for the moment in which their page is made, and others
+// of them try again until that is over. People at a screen don't: they would wait where somebody
+// works for long.
 void TakeFromVisitors(const std::function<bool()>& take);
+// The same for `load`, which makes the record the table's current one.
+void LoadFromVisitors(const TableState& state, const std::function<void()>& load);
 
 struct RecordLocker {
   PStr<31> user, machine, process;  // all empty: nobody is known
