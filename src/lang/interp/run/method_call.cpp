@@ -62,20 +62,19 @@ void Forget(MethodTarget& target) {
   target = {.name = target.name};
 }
 
+// Reading the list may ask the server. Others who call the method meanwhile look for themselves.
 void LookUp(MethodTarget& target) {
+  const int32_t stamp = MethodListStamp();
+  const int16_t method = FindProjectMethodByName(target.name, MethodsFound::kAll);
+  const MethodRecord record = method != 0 ? ProjectMethods()[method - 1] : MethodRecord();
   const int16_t codeId = target.codeId;
   const int32_t goneSince = target.goneSince;
   Forget(target);
-  target.listStamp = MethodListStamp();
-  target.method = FindProjectMethodByName(target.name, MethodsFound::kAll);
-  if (target.method == 0) {
-    target.codeId = codeId;
-    target.goneSince = goneSince != 0 ? goneSince : target.listStamp;
-    return;
-  }
-  const MethodRecord& record = ProjectMethods()[target.method - 1];
-  target.codeId = record.codeId;
+  target.listStamp = stamp;
+  target.method = method;
+  target.codeId = method != 0 ? int16_t{record.codeId} : codeId;
   target.ownerGroup = record.ownerGroup;
+  if (method == 0) target.goneSince = goneSince != 0 ? goneSince : stamp;
 }
 
 // A project method with its arguments: runs it in a frame of its own, and comes to $0.
