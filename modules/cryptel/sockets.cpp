@@ -149,8 +149,7 @@ class Socket final : public SLSocket {
       if (!StartAsClient())
         return Fail(fAuthorityFile.empty() ? SocketError::kReset : SocketError::kUntrusted);
     }
-    if (fIsBroken) return Fail(SocketError::kReset);
-    return Finish(SSL_do_handshake(fConnection.get())) > 0 ? 0 : -1;
+    return CanTransfer() && Finish(SSL_do_handshake(fConnection.get())) > 0 ? 0 : -1;
   }
 
   int32_t Receive(void* buffer, int32_t size, int32_t flags) override {
@@ -229,6 +228,7 @@ class Socket final : public SLSocket {
   }
 
   bool CanTransfer() {
+    ERR_clear_error();  // what keys have left there would count as this connection's
     if (fConnection && !fIsBroken) return true;
     Fail(fConnection ? SocketError::kReset : SocketError::kNotConnected);
     return false;

@@ -248,6 +248,17 @@ TEST_F(CryptelSockets, CarryBytesBothWays) {
   EXPECT_EQ(read, 0);
 }
 
+TEST_F(CryptelSockets, GoOnWhenAKeyHasBeenRefused) {
+  const SocketOwner client = Own(fMakeSocket(nullptr));
+  client->SetPeerName("localhost");
+  ASSERT_TRUE(Connect(client.get()));
+  const KeyOwner key = MakeKey(512);
+  EXPECT_EQ(Apply(*key, &SLKey::DecryptWithPrivate, std::string(64, 'x')), "");
+  char byte;
+  EXPECT_EQ(fServer->Receive(&byte, 1, 0), -1);
+  EXPECT_EQ(fServer->LastError(), '#') << "there is nothing to read yet";
+}
+
 TEST_F(CryptelSockets, RefuseServersThatNobodyVouchesFor) {
   struct Case {
     const char* name;
