@@ -55,7 +55,9 @@ bool PlugInNotifier::Check() {
 
 PlugInVarChangeNotifier::PlugInVarChangeNotifier(int32_t tag, ProcessNumber process, uint8_t scope,
                                                  PView name)
-    : PlugInNotifier(tag, 0), fVariables(VariablesToWatch(process, scope)), fName(name) {}
+    : PlugInNotifier(tag, scope == kInterprocessScope ? ProcessNumber{0} : process),
+      fVariables(VariablesToWatch(process, scope)),
+      fName(name) {}
 
 PlugInNotifier::Stamp PlugInVarChangeNotifier::GetStamp() const {
   VZvVariables& variables = fVariables ? *fVariables : InterprocessVariables();

@@ -214,6 +214,26 @@ TEST_F(ExternalWindowsTest, HearOfWhatTheyWatch) {
   });
 }
 
+// Its routine would read the variable that the other process has under that name.
+TEST_F(ExternalWindowsTest, HearOfVariablesInTheirOwnProcess) {
+  InProcess(kUserProcess, [] {
+    const PluginCallScope asked({1, 1});
+    Open();
+    SetWatched(1);
+    AddPluginNotifier(Watch(1), 7, [](int32_t, int32_t* tags, int32_t count) {
+      gTold.assign(tags, tags + count);
+    });
+    SetWatched(2);
+    gTold.clear();
+    const ProcessNumber other =
+        StartProcess({.main = CallPluginNotifiers, .name = "Other", .kind = kUserProcess});
+    while (GetTaskUser(other)) gProcesses.Yield();
+    EXPECT_TRUE(gTold.empty());
+    CallPluginNotifiers();
+    EXPECT_EQ(gTold, std::vector<int32_t>{1});
+  });
+}
+
 // The plug-in has released what the reference stands for.
 TEST_F(ExternalWindowsTest, HearNothingMoreOnceAnotherOneHasClosedThem) {
   InProcess(kUserProcess, [] {
