@@ -143,6 +143,25 @@ TEST_F(RefusedTablesTest, AreToldToMethodsAndUsers) {
   EXPECT_NE(server.Dump().find("second"), std::string::npos) << "the notes are as they were";
 }
 
+// A method that deletes firms without pay would delete them all.
+TEST_F(RefusedTablesTest, AreNotCountedBehindRelations) {
+  const std::string log = TestHomeFolder() + "/log.txt";
+  Write("same.txt",
+        "Set error method(\"Caught\")\nSelect all records([Firms])\nRelate many([Firms])\n"
+        "vError:=0\n$count:=Records in selection([Pay])\n<>told:=\"Error \"+Number to "
+        "text(vError)\n");
+  Write("try.txt",
+        "<>told:=\"\"\n$process:=New process(\"Same\";0)\nWhile (<>told=\"\")\n"
+        "Delay process(Current process;1)\nEnd while\n$log:=Create document(\"" +
+            log + "\")\nSend text($log;<>told)\nClose document($log)\n");
+  ExpectCleanRun(ServerProcess(kDatabase), R"(
+    wait "Firms: 2 of 2"
+    idle 10
+    click obj "bOK"
+  )" + kRunTry + "key cmd+q\n");
+  EXPECT_EQ(ReadTestFile(log), "Error -9991");
+}
+
 // What is left of a list and of a report is printed, the report as one group.
 TEST_F(RefusedTablesTest, DoNotKeepOthersFromBeingPrinted) {
   Write("list.form",

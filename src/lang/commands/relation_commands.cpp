@@ -54,11 +54,13 @@ RecordField ArgRelatingField(const CommandParams& params) {
 // Nothing is found in tables that the user may not read. When relations lead to no others, he is
 // told so, but not for each record that a form shows: it does without their rows.
 void TellIfAllAreRefused(const CommandParams& params, const std::vector<TableField>& related) {
-  const int event = params.statementContext ? params.statementContext->formEvent : 0;
-  if (event == kEventLoad || event == kEventRow || event == kEventPrintRow) return;
   const auto isRefused = [](const TableField& one) {
     return !MayAccessRecords(one.table, RecordAccess::kLoad);
   };
+  for (const TableField& one : related)
+    if (isRefused(one)) gRefusedTables->Add(one.table);
+  const int event = params.statementContext ? params.statementContext->formEvent : 0;
+  if (event == kEventLoad || event == kEventRow || event == kEventPrintRow) return;
   if (related.empty() || !std::ranges::all_of(related, isRefused)) return;
   FailRecord(kSelectionNotMade, kAccessRefusedError, related[0].table);
   SetOK(false);
@@ -232,7 +234,6 @@ std::vector<TableField> SelectMany(int16_t table, int16_t field, const TypedValu
       SelectedForRecords().Add(other);
     }
     GoToFirstRecord(*state);
-    if (value && !MayAccessRecords(other, RecordAccess::kLoad)) gRefusedTables->Add(other);
     related.push_back({other, source.field});
   }
   return related;
