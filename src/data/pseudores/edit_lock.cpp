@@ -24,11 +24,11 @@ void EditLock::Take() {
   if (IsHeld()) gEditClaims.Add({fFile, {fType, fID}}, EditClaims::kScoped);
 }
 
-bool EditLock::Wait() {
-  constexpr int32_t kRetryTicks = 60;
-  while (fResource && fIsHeldByOther) {
-    if (gProcesses.MustStop()) return false;
-    gProcesses.Delay(gProcesses.Current(), kRetryTicks);
+bool EditLock::Wait(int mostSeconds) {
+  constexpr int32_t kSecond = 60;  // ticks
+  for (int waited = 0; fResource && fIsHeldByOther; ++waited) {
+    if (gProcesses.MustStop() || waited == mostSeconds) return false;
+    gProcesses.Delay(gProcesses.Current(), kSecond);
     gProcesses.Yield();
     Take();
   }

@@ -1,6 +1,7 @@
 // The right to edit a resource of the structure, which the server gives to one client at a time.
 #pragma once
 
+#include <climits>
 #include <cstdint>
 
 #include "platform/base/types.h"
@@ -24,9 +25,9 @@ class EditLock {
   // Why the resource must stay as it is: `heldError` when another client edits it, or the server's
   // own, which refuses to tell. 0: it may change, or is missing.
   OSErr Refusal(OSErr heldError) const { return fIsHeldByOther ? heldError : fError; }
-  // Waits until the other client is done. False: the resource is gone, or the process has been
-  // asked to stop.
-  [[nodiscard]] bool Wait();
+  // Waits until the other client is done. False: the resource is gone, the process has been asked
+  // to stop, or so many seconds are over.
+  [[nodiscard]] bool Wait(int mostSeconds = INT_MAX);
 
  private:
   void Take();

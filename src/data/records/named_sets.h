@@ -20,7 +20,8 @@ namespace zv {
 // there afterwards, also if there was one of that name, and who uses it gets no records.
 constexpr int16_t kNoSuchSetError = 39, kSetsOfTwoTablesError = 35;
 
-// For sets and named selections: until there is one of that name again, or it is cleared.
+// For sets and named selections, until the name is cleared. One that is there all the same is used
+// first.
 void NoteUnmade(PView name);
 void ForgetUnmade(PView name);
 bool IsUnmade(PView name);

@@ -72,26 +72,14 @@ int16_t NumberOfNewUser(const UserTables& tables, int16_t kind) {
                           : static_cast<int16_t>(-second - kSecondTableBase - 1);
 }
 
-// Other clients hold it only while they store what they have changed.
-void LockUsers(std::optional<EditLock>& lock) {
-  constexpr int kMostTries = 20;
-  constexpr int32_t kRetryTicks = 30;
-  lock.emplace(kUsersType, 0);
-  for (int tries = 1; lock->IsHeldByOther() && tries < kMostTries; ++tries) {
-    gProcesses.Delay(gProcesses.Current(), kRetryTicks);
-    gProcesses.Yield();
-    if (gProcesses.MustStop()) return;
-    lock.emplace(kUsersType, 0);
-  }
-}
-
 int16_t ChangeInTurn(const UsersChange& change) {
+  constexpr int kMostSeconds = 10;  // others hold it only while they store what they have changed
   const UsersTurn turn;
   const StPseudoResFile structure(StructurePseudoResFile());
-  std::optional<EditLock> lock;
-  LockUsers(lock);
+  EditLock lock(kUsersType, 0);
+  std::ignore = lock.Wait(kMostSeconds);  // the next lines tell
   if (!turn.IsHeld()) return kUsersAreEditedError;
-  if (const OSErr error = lock->Refusal(kUsersAreEditedError); error != 0) return error;
+  if (const OSErr error = lock.Refusal(kUsersAreEditedError); error != 0) return error;
   if (const int16_t error = UpdateUserTables(); error != 0) return error;
   const auto tables = CurrentUserTables();
   return tables ? change(*tables) : kNoSuchUserError;
