@@ -198,6 +198,25 @@ TEST_F(MethodRunnerTest, CallsMethodsThatWereRenamedMeanwhile) {
   EXPECT_EQ(Number("b"), 1);
 }
 
+// Reading the list asks the server, and others call the method meanwhile.
+TEST_F(MethodRunnerTest, CallsMethodsWhoseListIsBeingRead) {
+  AddMethod("Answer", "$0:=1");
+  auto caller = MakeCounted<MethodCode>();
+  caller->lines = Tokenize("a:=Answer");
+  RunMethod(caller, {});
+  MethodListChanged();
+  static decltype(gStructure.GetResource) read;
+  read = gStructure.GetResource;
+  gStructure.GetResource = [](ResType type, int16_t id) {
+    gStructure.GetResource = read;
+    Run("b:=Answer");
+    return read(type, id);
+  };
+  RunMethod(caller, {});
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_EQ(Number("b"), 1);
+}
+
 TEST_F(MethodRunnerTest, RunsReplacedCodeToItsEnd) {
   AddMethod("Work", "For ($i;1;300)\nEnd for\n$0:=Work\n$0:=$0+1");
   gProcesses.YieldIfSliceElapsed = [] { WriteCode(kFirstMethod, "$0:=10"); };
