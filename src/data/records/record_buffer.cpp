@@ -359,7 +359,9 @@ void ClearNewRecordMarks(RecordBuffer& buffer) {
 }
 
 uint32_t GetFieldChangeStamp(const RecordBuffer* buffer, int16_t field) {
-  if (!buffer || buffer->content != RecordBuffer::kLoaded) return 0;
+  if (!buffer || buffer->content == RecordBuffer::kPrefetched) return 0;
+  // It is to be read as soon as somebody looks at it, behind a record that relates to none, too.
+  if (buffer->content == RecordBuffer::kNotLoaded) return ~static_cast<uint32_t>(buffer->record);
   const bool hasSlot = field > 0 && field <= std::ssize(buffer->slots);
   return buffer->serial << 16 | (hasSlot ? buffer->slots[field - 1].changeCount : 0);
 }

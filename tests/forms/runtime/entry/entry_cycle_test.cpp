@@ -222,6 +222,24 @@ TEST_F(RelatedEntryTest, WhatAFailedTransactionTookBackIsStoredByTheNextOK) {
   EXPECT_EQ(StoredFirm(), "Lima");
 }
 
+TEST_F(RecordEntryTest, ShowsTheFirmOfAPersonBehindOneWithoutAFirm) {
+  ServeFirms("field Name at 10,10 200x20\n",
+             "field Town at 10,10 200x20\n"
+             "field [Firms]Name at 10,40 200x20\n");
+  Open(0, nullptr, kPeople);
+  const auto shownFirm = [&](int32_t person) {
+    LoadRecord(person, kPeople, {.manyToOne = true});
+    entry->RefreshObjects();
+    VText shown;
+    Object("Name").GetEditText(shown);
+    PStr<255> text;
+    shown.ToPString(text);
+    return std::string(text.View());
+  };
+  EXPECT_EQ(shownFirm(kNewRecord), "");
+  EXPECT_EQ(shownFirm(2), "Oslo");
+}
+
 TEST_F(RecordEntryTest, WhatIsSearchedForShowsAsItWasTyped) {
   ServeFirms("field Name at 10,10 200x20\nfield Size at 10,40 200x20 format=\"###,##0.00\"\n");
   Open(kNewRecord, [](saisierec& form) { form.purpose = EntryPurpose::kSearch; });
