@@ -450,24 +450,32 @@ Save record([Companies])
   EXPECT_NE(dump.find(text), dump.npos);
 }
 
-// A method that looks for another person leaves the columns behind it those of the row.
+// Methods that look for another person, or for another firm, leave the columns beside them those of
+// the row.
 TEST_F(ProgramReports, EachRowOfItsOwnRecord) {
   const std::string methods = TestHomeFolder() + "/methods/";
   const std::string database = PrepareSample() +
                                "\nmethod \"ATry\" from methods/try.txt\n"
-                               "method \"FirstOne\" from methods/first.txt\n";
+                               "method \"FirstOne\" from methods/first.txt\n"
+                               "method \"OtherFirm\" from methods/other.txt\n";
   std::ofstream(methods + "first.txt") << R"lines(
 Copy named selection([People];"Printed")
 Query([People];[People]ID;=;1)
 $0:="Boss: "+[People]Name
 Use named selection("Printed")
 )lines";
+  std::ofstream(methods + "other.txt") << R"lines(
+Query([Companies];[Companies]ID;=;50)
+$0:="Not "+[Companies]Name
+)lines";
   std::ofstream(methods + "try.txt") << R"lines(
 Query([People];[People]ID;<;6)
 $report:=New report area([People])
-Insert report column($report;1;"FirstOne")
-Insert report column($report;2;"[People]Name+Character(33)")
-Insert report column($report;3;"[Companies]Name+Character(33)")
+Insert report column($report;1;"[People]Photo")
+Insert report column($report;2;"FirstOne")
+Insert report column($report;3;"[People]Name+Character(33)")
+Insert report column($report;4;"OtherFirm")
+Insert report column($report;5;"[Companies]Name+Character(33)")
 Set report option($report;1;0)
 Run report($report)
 Close report area($report)
@@ -488,6 +496,9 @@ Query([Companies];[Companies]ID;<;8)
   for (const char* one : {"Anna 001!", "Bert 001!", "Anna 002!", "Bert 002!", "Anna 003!"})
     EXPECT_EQ(Count(printed, one), 1) << one << printed;
   EXPECT_EQ(Count(printed, "Firm 002!"), 2);
+  EXPECT_EQ(Count(printed, "Not Firm 050"), 5);
+  EXPECT_EQ(Count(OutputOf("pdfimages -list " + fFolder + "/job-001.pdf"), " rgb "), 3)
+      << "who has a photo";
 }
 
 // And a report that a method never closes is told when the database closes.

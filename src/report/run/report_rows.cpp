@@ -8,6 +8,7 @@
 #include "data/records/field_arrays.h"
 #include "data/records/form_settings.h"
 #include "data/records/formula_records.h"
+#include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "lang/interp/process/runtime_error.h"
 #include "lang/interp/run/interpreter_errors.h"
@@ -24,12 +25,24 @@ TypedValue NoValue() {
   return value;
 }
 
+// Another number: a method has put other records in hand, or none.
+int32_t CountRecordChanges() {
+  int32_t count = 0;
+  for (const auto& state : gRecordHost.Current().tables) count += state->changeCount;
+  return count;
+}
+
 }  // namespace
 
 ReportRows::ReportRows(TableState& state, const std::vector<QRSource>& sources, int32_t most)
     : fState(state), fMost(most), fColumns(sources.size()) {
   for (size_t i = 0; i < sources.size(); ++i) Plan(fColumns[i], sources[i]);
   if (fNeedsRecords) PrepareRecords(sources);
+  for (Column& column : fColumns) {
+    if (column.way != kFromArray) continue;
+    column.entry = static_cast<int32_t>(fFields.size());
+    fFields.push_back(column.place);
+  }
 }
 
 ReportRows::~ReportRows() {
@@ -51,23 +64,23 @@ void ReportRows::Plan(Column& column, const QRSource& source) {
     return;
   }
   column.place = source->GetField();
-  if (!HasExactArray(column.place.definition.Field(column.place.field).type)) {
-    column.way = kFromRecord;
-    fNeedsRecords = true;
-    return;
-  }
-  column.way = kFromArray;
-  column.entry = static_cast<int32_t>(fFields.size());
-  fFields.push_back(column.place);
+  const bool hasArray = HasExactArray(column.place.definition.Field(column.place.field).type);
+  column.way = hasArray ? kFromArray : kFromRecord;
+  fNeedsRecords |= !hasArray;
 }
 
-// Formulas of the table's own fields need no more than these.
+// Formulas of the table's own fields need no more than these. Its plain columns come from the same
+// records, or somebody's change could stand in one column and not in the next.
 void ReportRows::PrepareRecords(const std::vector<QRSource>& sources) {
   FormulaNeeds needs{.areAll = true};
   for (size_t i = 0; i < sources.size(); ++i) {
-    if (fColumns[i].way == kFromRecord) needs.areAll = false;
-    if (fColumns[i].way == kByFormula)
+    Column& column = fColumns[i];
+    if (column.way == kFromRecord) needs.areAll = false;
+    if (column.way == kByFormula)
       needs.Add(gLanguageHost.NeedsOfFormula(fState.table, sources[i]->GetTokens()));
+    if (column.way != kFromArray || column.place.definition != GetTable(fState.table)) continue;
+    column.way = kFromRecord;
+    needs.fields.push_back({fState.table, column.place.field});
   }
 
   fPositionBefore = fState.position;
@@ -117,11 +130,15 @@ void ReportRows::ReadValue(Column& column) {
       ReadFieldInArray(*fArrays->GetEntryValue(column.entry), fRow,
                        column.place.definition.Field(column.place.field).type, column.value);
       break;
-    case kFromRecord:
+    case kFromRecord: {
+      TypedValue stored;
       GetRecordFieldValue(column.place.definition, GetCurrentRecordBuffer(column.place.definition),
-                          column.place.field, column.value);
+                          column.place.field, stored);
+      column.result = OwnedValue::CopyOf(stored);  // methods may load other records
+      CopyValue(column.result, column.value);
       break;
-    case kByFormula: WorkOut(column); break;
+    }
+    case kByFormula:
     case kNowhere: column.value = NoValue();
   }
 }
@@ -129,7 +146,8 @@ void ReportRows::ReadValue(Column& column) {
 // One message is enough for all records. When the user goes on behind it, each of them has its own
 // value.
 void ReportRows::WorkOut(Column& column) {
-  const int32_t shownBefore = CountShownErrors(), record = fState.record;
+  const int32_t shownBefore = CountShownErrors(), record = fState.record,
+                changesBefore = CountRecordChanges();
   column.result = OwnedValue();
   {
     const StQuietErrors quiet(
@@ -143,8 +161,9 @@ void ReportRows::WorkOut(Column& column) {
   fHasFailed |= error != 0 && (isShown || EndsAllMethods(error));
   if (error != 0) column.result = OwnedValue();
   CopyValue(column.result, column.value);
-  // The next columns belong to the same record, whatever a method has loaded.
-  if (!fWindows || fState.record == record || fHasFailed) return;
+  // The next columns belong to the same record and those that it relates to, whatever a method has
+  // loaded.
+  if (!fWindows || fHasFailed || CountRecordChanges() == changesBefore) return;
   Load(record);
   fState.position = fPosition - 1;  // Next has gone on already
 }
@@ -156,7 +175,10 @@ bool ReportRows::Next() {
     ++fRow;
     ++fPosition;
     if (fNeedsRecords ? !fState.isLoaded : fArrays && fArrays->IsGone(fRow)) continue;
-    for (Column& column : fColumns) ReadValue(column);
+    for (Column& column : fColumns)
+      if (column.way != kByFormula) ReadValue(column);
+    for (Column& column : fColumns)
+      if (column.way == kByFormula) WorkOut(column);
     return !fHasFailed;
   }
   return false;
