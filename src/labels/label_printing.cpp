@@ -136,9 +136,10 @@ void LabelPrinter::Print() {
   fClips = NeedsClip();
   for (int32_t position = 0; position < fState.selectionCount && !IsStopped(); ++position) {
     PrintIdleStep();
-    if (fRecords ? fRecords->Load(position) : fValues.MoveTo(position, fState.selectionCount))
+    if (fRecords && !fRecords->Load(position)) continue;
+    if (fValues.MoveTo(position, fState.selectionCount))
       PrintRecord(position);
-    else if (DatabaseErrorValue() != 0 && !fRecords)
+    else if (DatabaseErrorValue() != 0)
       StopPrinting();
   }
   fForm.reset();

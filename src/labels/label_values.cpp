@@ -125,7 +125,11 @@ std::string JoinLabelValues(const std::vector<LabelFieldRef>& fields,
 
 // --- Values of records ---
 
+// Columns follow all relations, records only those that are followed by themselves. Methods may
+// have loaded others.
 LabelValues::LabelValues(const Label& label, int16_t table) : fTable(table) {
+  const bool runsMethods = !label.methodName.IsEmpty() || label.PrintsForm();
+  fNeedsRecords = runsMethods;
   for (const LabelElement& element : label.elements) {
     if (element.kind != LabelKind::kFields) continue;
     for (const LabelFieldRef& field : element.fields) {
@@ -134,19 +138,20 @@ LabelValues::LabelValues(const Label& label, int16_t table) : fTable(table) {
       };
       if (!IsLabelField(field) || std::ranges::any_of(fSources, isSame)) continue;
       if (!MayAccessRecords(field.table, RecordAccess::kLoad)) continue;
-      const bool isRelated = IsRelatedLabelField(field, table);
-      const int16_t type = TypeOfLabelField(field);
-      fNeedsRecords |= isRelated && !ComesInColumns(type);
-      fSources.push_back({field.table, field.field, isRelated ? 0 : -1});
+      const bool isRelated = IsRelatedLabelField(field, table),
+                 isPlain = ComesInColumns(TypeOfLabelField(field));
+      fNeedsRecords |= isRelated && !isPlain;
+      fSources.push_back({field.table, field.field, isRelated && isPlain && !runsMethods ? 0 : -1});
     }
   }
-  fNeedsRecords |= !label.methodName.IsEmpty() || label.PrintsForm();
   int32_t entries = 0;
-  for (Column& source : fSources) source.entry = fNeedsRecords || source.entry < 0 ? -1 : entries++;
+  for (Column& source : fSources) {
+    const bool isOfRecord = source.entry < 0 || (fNeedsRecords && source.table == table);
+    source.entry = isOfRecord ? -1 : entries++;
+  }
 }
 
 bool LabelValues::MoveTo(int32_t position, int32_t count) {
-  if (fNeedsRecords) return true;
   const bool isThere = position >= fFirst && position - fFirst < fCount;
   if (!isThere && !Fetch(position, count)) return false;
   fRow = position - fFirst + 1;

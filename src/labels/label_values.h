@@ -37,7 +37,7 @@ class LabelValues {
  public:
   LabelValues(const Label& label, int16_t table);
 
-  // Values that don't come that way, such as pictures: the caller loads the records.
+  // For values that don't come that way, such as pictures: the caller loads the records, too.
   bool NeedsRecords() const { return fNeedsRecords; }
   // The record at a position of the selection, and how many of them there are in all. False: it is
   // gone, or its values didn't come, which has been reported.
