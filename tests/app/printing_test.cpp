@@ -35,6 +35,17 @@ wait ")" + title + "\"\nkey cmd+q\n");
   }
 };
 
+// As their list with groups wants them.
+constexpr char kSortFirms[] = R"(menu 1800 9
+wait "Sort"
+click obj "tFields" "Kind"
+click obj "bOne"
+click obj "tFields" "Name"
+click obj "bOne"
+click obj "bOK"
+gone "Sort"
+)";
+
 // The numbers that stand behind the firms of a group.
 std::string LineWith(const std::string& text, const std::string& part) {
   const size_t at = text.find(part);
@@ -126,16 +137,7 @@ key cmd+q
 }
 
 TEST_F(ProgramPrints, AListWithGroupsAndTheirSums) {
-  ExpectCleanRun(SampleServer(), R"(wait "Companies"
-menu 1800 9
-wait "Sort"
-click obj "tFields" "Kind"
-click obj "bOne"
-click obj "tFields" "Name"
-click obj "bOne"
-click obj "bOK"
-gone "Sort"
-menu 1700 9
+  ExpectCleanRun(SampleServer(), "wait \"Companies\"\n" + std::string(kSortFirms) + R"(menu 1700 9
 wait "Choose a Form"
 png choice.png
 click obj "lfield" "Customer List"
@@ -170,16 +172,8 @@ click obj "lfield" "Customer List"
 click obj "bOk"
 gone "Choose a Form"
 )";
-  ExpectCleanRun(SampleServer(), R"(wait "Companies"
-menu 1800 9
-wait "Sort"
-click obj "tFields" "Kind"
-click obj "bOne"
-click obj "tFields" "Name"
-click obj "bOne"
-click obj "bOK"
-gone "Sort"
-click obj "Name" 3 x2
+  ExpectCleanRun(SampleServer(), "wait \"Companies\"\n" + std::string(kSortFirms) +
+                                     R"(click obj "Name" 3 x2
 wait "Entry for"
 click obj "bOK"
 )" + print + "wait \"Companies: 120\"\nmenu \"Records\" \"Show All\"\n" +
@@ -204,16 +198,9 @@ click obj "bex"
 gone "Execute Method"
 )";
   const auto refuse = [&](pid_t) { server.Refuse("84 -10605"); };  // to select them again
-  ExpectCleanRun(RunClientWithPause(server, R"(wait "Companies"
-menu 1800 9
-wait "Sort"
-click obj "tFields" "Kind"
-click obj "bOne"
-click obj "tFields" "Name"
-click obj "bOne"
-click obj "bOK"
-gone "Sort"
-)" + printPeople + R"(wait "Companies: 120 of 120"
+  ExpectCleanRun(RunClientWithPause(server,
+                                    "wait \"Companies\"\n" + std::string(kSortFirms) + printPeople +
+                                        R"(wait "Companies: 120 of 120"
 menu 1700 9
 wait "Choose a Form"
 click obj "lfield" "Customer List"
