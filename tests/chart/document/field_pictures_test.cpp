@@ -1,5 +1,6 @@
 // Pictures of records on a page.
 #include "chart/document/chart_change.h"
+#include "chart/document/storage/page_stream.h"
 #include "chart/document/text/reference_values.h"
 #include "platform/draw/draw_picture.h"
 #include "tests/data/records/records_fixture.h"
@@ -63,6 +64,11 @@ TEST_F(FieldPicturesTest, KeepTheirShapeAndTheScaleOfTheUser) {
   }
   SetLogo(30, 60);
   EXPECT_EQ(Shown(), std::pair(60, 120));
+  LoadRecord(kNewRecord, kLogos);
+  EXPECT_EQ(Shown(), std::pair(60, 120)) << "this one has none";
+  ASSERT_EQ(LoadPage(WritePage(*page), *page), kPageIsSound);
+  SetLogo(100, 40);
+  EXPECT_EQ(Shown(), std::pair(200, 80));
 }
 
 }  // namespace

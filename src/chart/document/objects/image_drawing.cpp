@@ -63,8 +63,10 @@ void DrawPictureObject(const ChartObject& object, const Rect& box, bool showsVal
   const auto& content = *object.As<ChartObject::Picture>();
   if (const std::string name = showsValues ? "" : NameOf(object); !name.empty())
     return DrawName(name, box);
-  if (!content.picture || !*content.picture) return EraseRect(&box);
-  const auto picture = reinterpret_cast<PicHandle>(content.picture->get());
+  const Handle data = content.picture ? content.picture->get() : nullptr;
+  const bool isEmpty = !data || GetHandleSize(data) <= static_cast<Size>(sizeof(Picture));
+  if (isEmpty) return EraseRect(&box);
+  const auto picture = reinterpret_cast<PicHandle>(data);
   enum Display : int8_t { kScaled, kCentred, kAtCorner };
   if (content.display == kScaled)
     DrawPicture(picture, &box);

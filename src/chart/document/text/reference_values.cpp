@@ -4,6 +4,8 @@
 #include "chart/document/storage/page_picture.h"
 #include "chart/document/text/page_text.h"
 #include "chart/document/text/reference_list.h"
+#include "data/records/auto_relations.h"
+#include "data/records/record_host.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/value_text.h"
@@ -35,6 +37,15 @@ OwnedValue RunFormula(Handle tokens) {
   OwnedValue value = ExecuteFormula(tokens, {});
   if (std::exchange(PendingRuntimeError(), before) != 0) value = {};
   return value;
+}
+
+// Relations lead there from the record in front, which names none.
+bool IsRelatedToNone(const TableState& state) {
+  const RecordState& records = gRecordHost.Current();
+  if (state.isLoaded || records.readOnlyTables.Has(state.table)) return false;
+  return std::ranges::any_of(records.tables, [&](const auto& other) {
+    return other->isLoaded && LeadsToRecordOf(other->table, state.table);
+  });
 }
 
 std::string AsText(const TypedValue& value, PView format) {
@@ -122,14 +133,14 @@ bool RefreshFieldPicture(ChartObject& object) {
   ReadFieldReference(MakeFieldReference(table, content->field), value);
   const Handle data = value.type == kZvPicture ? value.bytes.data : nullptr;
   const int32_t size = data ? value.bytes.size - kPictureTrailer : 0;
-  const std::string_view now =
-      size > 0 ? std::string_view(*data, static_cast<size_t>(size)) : std::string_view();
   const Handle old = content->picture ? content->picture->get() : nullptr;
   const std::string_view before =
       old ? std::string_view(*old, static_cast<size_t>(GetHandleSize(old))) : std::string_view();
+  // Where the record has none, the frame stays: the next one keeps the scale of the one before.
+  const std::string_view now = size > 0 ? std::string_view(*data, static_cast<size_t>(size))
+                                        : before.substr(0, sizeof(Picture));
   if (now == before) return false;
-  ReplacePicture(object,
-                 now.empty() ? nullptr : std::make_shared<const OwnedHandle>(AsHandle(now)));
+  ReplacePicture(object, std::make_shared<const OwnedHandle>(AsHandle(now)));
   return true;
 }
 
@@ -156,6 +167,7 @@ void ReplacePicture(ChartObject& object, std::shared_ptr<const OwnedHandle> pict
 // Without a record its name shows, or the user would look for a field that he has just inserted.
 std::optional<std::string> ShownText(const ChartReference& reference, bool showsValues) {
   const TableState* state = reference.table > 0 ? StateOfTable(reference.table) : nullptr;
+  if (showsValues && state && IsRelatedToNone(*state)) return " ";
   if (showsValues && (!state || state->isLoaded)) {
     std::optional<std::string> value = ValueOf(reference);
     if (value && value->empty()) value = " ";
@@ -195,7 +207,7 @@ bool FollowRecords(ChartDocument& document, FormulaValues formulas) {
   const auto note = [&](int16_t table) {
     const TableState* state = table > 0 ? StateOfTable(table) : nullptr;
     hasTable |= state != nullptr;
-    hasRecord |= state && state->isLoaded;
+    hasRecord |= state && (state->isLoaded || IsRelatedToNone(*state));
   };
   ForEachObject(document.GetObjects(), [&](const ChartObject& part) {
     if (const auto* picture = part.As<ChartObject::Picture>()) note(picture->table);
