@@ -37,6 +37,11 @@ class ChartPagesTest : public testing::Test {
     setenv("ZV_PRINT_DIR", folder.c_str(), true);
     return folder;
   }
+  // Of a printed document, each with a blank behind it.
+  static std::string WordsOf(const std::string& folder, int job) {
+    return OutputOf("pdftotext -layout " + folder + "/job-00" + std::to_string(job) +
+                    ".pdf - | tr -cs A-Za-z ' ' | sed 's/^ //'");
+  }
   static void WriteSheetOfPlan() {
     Write("sheet.form",
           "form \"Sheet\"\n"
@@ -620,6 +625,35 @@ key cmd+q
             std::string::npos);
 }
 
+// The same area shows them all, and drawing a row doesn't make the others old.
+TEST_F(ChartPagesTest, StandInTheRowsOfLists) {
+  WriteEntryWithPlan();
+  Write("list.form",
+        "form \"List\"\n"
+        "markers header 0 detail 170 break 170 footer 170\n"
+        "field Title at 2,1 100x18\n"
+        "area Plan at 120,2 400x160 format=\"_Chart Page\"\n");
+  const ServerProcess server(kDatabase);
+  ExpectCleanRun(server, R"(
+wait "Plans"
+click obj "Title" 1 x2
+wait "Entry for"
+popup "Insert Field…"
+click obj "Plan" "menu6"
+wait obj "vListFields" "Title"
+click obj "vListFields" "Title"
+click obj "vOK"
+gone obj "vListFields"
+popup "Save for All Records"
+click obj "Plan" "menu1"
+idle 10
+click obj "bCancel"
+wait "Plans"
+png rows.png
+key cmd+q
+)");
+}
+
 // The related records of one firm aren't those of the next, nor what a method has looked at before
 // it selected others.
 TEST_F(ChartPagesTest, ShowWhatIsRelatedToEachRecord) {
@@ -688,15 +722,11 @@ wait "Firms"
 key cmd+q
 )";
   ExpectCleanRun(server, script);
-  const auto wordsOf = [&](int job) {
-    return OutputOf("pdftotext -layout " + folder + "/job-00" + std::to_string(job) +
-                    ".pdf - | tr -cs A-Za-z ' ' | sed 's/^ //'");
-  };
-  EXPECT_EQ(wordsOf(1), "Lamps ");
-  EXPECT_EQ(wordsOf(2), "Chairs Paper ");
-  EXPECT_EQ(wordsOf(3), "No records ");
-  EXPECT_EQ(wordsOf(4), "Desks ");
-  EXPECT_EQ(wordsOf(5), "Lamps Chairs Paper No records Tools Desks ");
+  EXPECT_EQ(WordsOf(folder, 1), "Lamps ");
+  EXPECT_EQ(WordsOf(folder, 2), "Chairs Paper ");
+  EXPECT_EQ(WordsOf(folder, 3), "No records ");
+  EXPECT_EQ(WordsOf(folder, 4), "Desks ");
+  EXPECT_EQ(WordsOf(folder, 5), "Lamps Chairs Paper No records Tools Desks ");
 }
 
 // Fields on a page show the record in front, whoever draws, looks or prints: also on a page that
@@ -767,15 +797,11 @@ wait "Plans"
 key cmd+q
 )";
   ExpectCleanRun(server, script);
-  const auto wordsOf = [&](int job) {
-    return OutputOf("pdftotext -layout " + folder + "/job-00" + std::to_string(job) +
-                    ".pdf - | tr -cs A-Za-z ' ' | sed 's/^ //'");
-  };
-  EXPECT_EQ(wordsOf(1), "First ");
-  EXPECT_EQ(wordsOf(2), "Second ");
-  EXPECT_EQ(wordsOf(3), "First Second ");
-  EXPECT_EQ(wordsOf(4), "Second ") << "the window beside the record";
-  EXPECT_EQ(wordsOf(5), "Second ") << "the record's form has closed";
+  EXPECT_EQ(WordsOf(folder, 1), "First ");
+  EXPECT_EQ(WordsOf(folder, 2), "Second ");
+  EXPECT_EQ(WordsOf(folder, 3), "First Second ");
+  EXPECT_EQ(WordsOf(folder, 4), "Second ") << "the window beside the record";
+  EXPECT_EQ(WordsOf(folder, 5), "Second ") << "the record's form has closed";
 }
 
 // Lists and reports show the page as it is stored.

@@ -419,6 +419,12 @@ ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
     case kZvAreaPrintBegin:
     case kZvAreaPrintHeight:
     case kZvAreaPrint: return UpdateOldCharts() ? Print(place, event) : event;
+    case kZvAreaUpdate:
+      if (fStart.kind != ChartAreaKind::kInRows) break;
+      ExpectOtherRecords();  // rows come and go without a word
+      Print(place, {.what = kZvAreaPrintBegin});
+      if (UpdateOldCharts()) Print(place, {.what = kZvAreaPrint});
+      return event;
     case kZvAreaSizeLimits:
       event.message = kLeastHeight << 16 | kLeastWidth;
       event.modifiers = kZvAreaHasLimits;

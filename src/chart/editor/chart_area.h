@@ -43,6 +43,7 @@ enum class ChartAreaKind : uint8_t {
   kLive,
   kButton,   // too small for a page: opens it
   kPrinted,  // in a form on paper
+  kInRows,   // of a list: shows the page of each record as paper does
   kHidden,   // of a method, without a window
 };
 

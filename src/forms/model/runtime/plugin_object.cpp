@@ -62,9 +62,10 @@ void VFormObject_Plugin::InitArea() {
   const ObjectGuard guard(this);
   const bool isInitialised = SendDescription();
   if (!guard) return;
+  const bool isPlain = Active()->displayType == kPluginAreaDisplay;
   if (!isInitialised)
     Send({.what = kZvAreaInitialise,
-          .message = Active()->displayType == kPluginAreaDisplay ? kPlainArea : 0,
+          .message = (isPlain ? kPlainArea : 0) + (IsInRowBand(false) ? kAreaInRows : 0),
           .when = static_cast<uint32_t>(GetContext().GetTableNumber()),
           .where = {static_cast<int16_t>(fArea->scope == kInterprocessScope),
                     static_cast<int16_t>(GetPart())}});
