@@ -30,6 +30,8 @@
 #include "net/link/language_host.h"
 #include "resources/lang/query_commands.h"
 #include "toolbox/core/run_state.h"
+#include "toolbox/core/typed_values.h"
+#include "toolbox/core/value_text.h"
 
 namespace zv {
 namespace {
@@ -72,6 +74,22 @@ bool IsTextField(uint8_t type) { return type == kAlphaField || type == kTextFiel
 
 enum class TextsAsNumbers : bool { kNo, kYes };
 
+// As a whole.
+bool HoldsValue(PView text, uint8_t fieldType) {
+  switch (fieldType) {
+    case kDateField: return ReadTypedDate(text, {}) == ParseDate(text);
+    case kTimeField: return ReadTypedTime(text).has_value();
+    case kBooleanField: return true;
+    default: return ReadTypedNumber(text).has_value();
+  }
+}
+
+// What can't be read is no value, or 0, and nearly all records have more than that.
+bool PutText(PView text, uint8_t fieldType, QueryCriterion& criterion) {
+  const bool isEqual = criterion.line.comparison == kIsEqual;
+  return (isEqual || HoldsValue(text, fieldType)) && ParseQueryValue(text, fieldType, criterion);
+}
+
 // False: the field can't have such a value.
 bool PutValue(const TypedValue& value, uint8_t fieldType, TextsAsNumbers reads,
               QueryCriterion& criterion) {
@@ -81,8 +99,7 @@ bool PutValue(const TypedValue& value, uint8_t fieldType, TextsAsNumbers reads,
     return true;
   }
   if (IsTextType(value.type))
-    return reads == TextsAsNumbers::kYes &&
-           ParseQueryValue(GetValueText80(value), fieldType, criterion);
+    return reads == TextsAsNumbers::kYes && PutText(GetValueText80(value), fieldType, criterion);
   const bool isNumber = value.type == kZvReal || value.type == kZvLongint ||
                         (value.type == kZvInteger64 && fieldType != kInteger64Field);
   if (isNumber && IsPureNumber(GetValueTypeOfField(fieldType))) {

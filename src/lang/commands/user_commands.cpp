@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "lang/interp/process/array_element.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/bytes_args.h"
@@ -161,8 +162,14 @@ int16_t SetGroup(const CommandParams& params, int16_t& number) {
   });
 }
 
-template <int16_t (*kStore)(const CommandParams&, int16_t& number)>
+// With an array of numbers as its last argument. Without that a group would lose its members, or a
+// user his groups.
+template <int16_t (*kStore)(const CommandParams&, int16_t& number), int kNumbers>
 void Store(CommandParams& params) {
+  if (HasArg(params, kNumbers) && !GetNumericArrayArgument(params, kNumbers)) {
+    SetResultNumber(params, 0);
+    return RaiseError(params, kNotAnArrayError);
+  }
   int16_t number = ArgInteger(params, 1);
   const int16_t error = kStore(params, number);
   SetResultNumber(params, error == 0 ? number : 0);
@@ -250,9 +257,9 @@ void InstallUserCommands() {
   RegisterCommand(kUserListCommand, List<ListUsers>);
   RegisterCommand(kGroupListCommand, List<ListGroups>);
   RegisterCommand(kGetUserPropertiesCommand, GetUser);
-  RegisterCommand(kSetUserPropertiesCommand, Store<SetUser>);
+  RegisterCommand(kSetUserPropertiesCommand, Store<SetUser, 7>);
   RegisterCommand(kGetGroupPropertiesCommand, GetGroup);
-  RegisterCommand(kSetGroupPropertiesCommand, Store<SetGroup>);
+  RegisterCommand(kSetGroupPropertiesCommand, Store<SetGroup, 4>);
   RegisterCommand(kDeleteUserCommand, Delete);
   RegisterCommand(kIsUserDeletedCommand, IsDeleted);
   RegisterCommand(kUserInGroupCommand, IsInGroup);

@@ -39,11 +39,10 @@ OwnedValue ValueOfType(const DeclaredType& declared, const TypedValue& old) {
   OwnedValue value;
   value.type = declared.type;
   std::memset(&value.alpha, 0, sizeof value.integer64 * 2);
-  const bool keepsNumber = old.type == kZvReal || old.type == kZvInteger64;
   switch (declared.type) {
     case kZvReal: value.real = ValueToReal(old); break;
-    case kZvLongint: value.longint = keepsNumber ? ValueToLongint(old) : 0; break;
-    case kZvTime: value.time = keepsNumber ? ValueToLongint(old) : 0; break;
+    case kZvLongint: value.longint = ValueToLongint(old); break;
+    case kZvTime: value.time = ValueToLongint(old); break;
     case kZvInteger64: ConvertValue(old, value, BooleanNumbers::kKeptApart); break;
     case kZvString: value.string = {declared.capacity, {}}; [[fallthrough]];
     case kZvText: SetValueFromText(ValueText(old), value); break;

@@ -168,6 +168,21 @@ TEST_F(RecordCommandsTest, QueryByCriteria) {
   EXPECT_EQ(Evaluate("OK"), 0);
 }
 
+// Else they would find nearly all records. In a search of several fields the same text may be
+// sought in each of them.
+TEST_F(RecordCommandsTest, QueriesFindNothingBeyondATextThatIsNoValue) {
+  for (const char* condition : {"Since;>=;\"2/30/24\"", "Since;>=;\"3/5\"", "Since;#;\"today\"",
+                                "Turnover;>=;\"much\"", "Turnover;\"<=\";\"much\""}) {
+    EXPECT_EQ(ErrorOf("Query([Firms];[Firms]" + std::string(condition) + ")"), 54) << condition;
+    EXPECT_EQ(Evaluate("Records in selection([Firms])"), 0) << condition;
+  }
+  for (const char* condition : {"Since;>=;\"\"", "Turnover;>=;\"\"", "Since;>=;\"01/01/1900\""})
+    EXPECT_EQ(ErrorOf("Query([Firms];[Firms]" + std::string(condition) + ")"), 0) << condition;
+  Run("Query([Firms];[Firms]Turnover;=;\"Rio\";*)\nQuery([Firms];|;[Firms]Name;=;\"Rio\")");
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_NE(Evaluate("Records in selection([Firms])"), 0);
+}
+
 TEST_F(RecordCommandsTest, QueriesCompareNumbersThatNoFieldHolds) {
   const struct {
     const char* condition;

@@ -49,6 +49,14 @@ TEST_F(UserCommandsTest, KeepUsersAndGroups) {
   EXPECT_EQ(Evaluate("Array size(aNames)"), 3);
   EXPECT_EQ(Evaluate("aMembers{1}"), 3);
 
+  // Names are no numbers, and nobody leaves a group for them.
+  const std::string office = "Set group properties(15001;\"Office\";1;";
+  const std::string ann = "Set user properties(3;\"Ann\";\"\";*;4;!01/02/2003!;";
+  for (const std::string& call :
+       {office + "aNames)", office + "vOffice)", office + "vNever)", ann + "aNames)"})
+    EXPECT_EQ(ErrorOf("vOther:=" + call), 52) << call;
+  EXPECT_EQ(Evaluate("User in group(\"Ann\";\"Office\")"), 1);
+
   Run("Delete user(3)");
   EXPECT_EQ(Evaluate("Is user deleted(3)"), 1);
   EXPECT_EQ(Evaluate("Is user deleted(15001)"), 0);

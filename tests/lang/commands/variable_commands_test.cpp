@@ -34,6 +34,16 @@ TEST_F(VariableCommandsTest, DeclareParameters) {
   EXPECT_EQ(Number("d"), kZvUndefined);
 }
 
+// As assignments do.
+TEST_F(VariableCommandsTest, DeclaredParametersTakeTimesForNumbers) {
+  AddMethod("Pay", "Declare longint($1)\nseconds:=$1");
+  AddMethod("Book", "Declare time($1)\nhour:=$1");
+  Run("Pay(?00:01:05?)\nDeclare longint(number)\nnumber:=3600\nBook(number)");
+  EXPECT_EQ(Number("seconds"), 65);
+  EXPECT_EQ(Variable("hour").type, kZvTime);
+  EXPECT_EQ(Number("hour"), 3600);
+}
+
 TEST_F(VariableCommandsTest, TellTypes) {
   Run("Declare text array(t;3)\nDeclare picture(p)");
   ExpectNumbers({
