@@ -82,7 +82,7 @@ TEST_F(NewFormsTest, HaveTheChosenFieldsAndAreUsedAtOnce) {
   const std::string badge = server.DumpForm("Badge");
   for (const char* field : {"field [2]3 at", "field [2]4 at", "field [2]5 at"})
     EXPECT_EQ(Count(badge, field), 1) << badge;
-  EXPECT_EQ(Count(badge, "\nfield "), 3);
+  EXPECT_EQ(Count(badge, "\nfield "), 4);  // with the number of new people, which doesn't show
   EXPECT_NE(ReadScriptFile("used.txt").find("Companies: 120 of 120"), std::string::npos);
 }
 

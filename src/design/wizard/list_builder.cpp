@@ -155,6 +155,7 @@ class ListFormBuilder {
   // What has no alignment of its own stands as its values do.
   NewObjects MakeColumns(const std::vector<ListColumn>& places) const {
     NewObjects labels, fields;
+    std::vector<ChosenField> shown;
     for (size_t i = 0; i < places.size(); ++i) {
       const int16_t alignment = AlignmentOf(places[i].type);
       const auto align = [alignment](TextLook& text) {
@@ -171,28 +172,13 @@ class ListFormBuilder {
       align(field->text);
       field->resizeFlags = FlagsOfColumn(i);
       fields.push_back(std::move(field));
+      shown.push_back(fColumns[i].field);
     }
+    // Only what lies in the rows is filled with them.
+    const int16_t top = places.empty() ? int16_t{0} : places[0].field.top;
+    AppendObjects(labels, fMaker.MakeHiddenNumbers(shown, top));
     AppendObjects(labels, std::move(fields));
-    AppendObjects(labels, MakeHiddenNumbers(places));
     return labels;
-  }
-
-  // A new row would have the number 0 again if its number isn't among the columns. Only what lies
-  // in the rows is filled with them.
-  NewObjects MakeHiddenNumbers(const std::vector<ListColumn>& places) const {
-    NewObjects hidden;
-    const int16_t top = places.empty() ? int16_t{0} : places.front().field.top;
-    const TableDefinition table = fMaker.Table();
-    for (int16_t number = 1; !fSample.IsOnPaper() && number <= table.FieldCount(); ++number) {
-      const bool isColumn = std::ranges::any_of(fColumns, [=](const Column& column) {
-        return column.field.table == 0 && column.field.field == number;
-      });
-      if (isColumn || !IsNumberOfRecords(table.Field(number))) continue;
-      auto field = fMaker.MakeField({.field = number}, {top, 0, ClampToPort(top + 1), 1});
-      field->isHidden = true;
-      hidden.push_back(std::move(field));
-    }
-    return hidden;
   }
 
   // Columns get wider when users drag their edges, which the last one doesn't have.

@@ -40,13 +40,14 @@ PStr<255> FormatOf(const FieldRecord& field, const AFormSample& sample) {
   return HasTitledBoxes(sample) ? TitleOfBox(PView(field.name)) : PStr<255>(kUntitledBox);
 }
 
-}  // namespace
-
+// New records get the next one.
 bool IsNumberOfRecords(const FieldRecord& field) {
   return (field.attributes & kFieldUnique) != 0 && !field.HasRelation() &&
          (field.type == kIntegerField || field.type == kLongintField ||
           field.type == kInteger64Field);
 }
+
+}  // namespace
 
 TextExtent MeasureText(PView text, const StyleElement* style) {
   constexpr int32_t kSpare = 10;  // one part in so many
@@ -134,6 +135,17 @@ std::unique_ptr<FieldObject> FormMaker::MakeField(ChosenField field, const Rect&
     object->entry->isEnterable = false;
   }
   return object;
+}
+
+NewObjects FormMaker::MakeHiddenNumbers(std::span<const ChosenField> shown, int16_t top) const {
+  NewObjects hidden;
+  for (int16_t number = 1; !fSample.IsOnPaper() && number <= fTable.FieldCount(); ++number) {
+    const ChosenField field{.field = number};
+    if (std::ranges::count(shown, field) || !IsNumberOfRecords(fTable.Field(number))) continue;
+    hidden.push_back(MakeField(field, {top, 0, ClampToPort(top + 1), 1}));
+    hidden.back()->isHidden = true;
+  }
+  return hidden;
 }
 
 std::unique_ptr<StaticTextObject> FormMaker::MakeTitle(const Rect& place) const {

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "data/structure/table_definition.h"
@@ -19,9 +20,6 @@ struct TextExtent {
   int32_t width = 0, height = 0;
 };
 TextExtent MeasureText(PView text, const StyleElement* style);
-
-// New records get the next one.
-bool IsNumberOfRecords(const FieldRecord& field);
 
 void AppendObjects(NewObjects& objects, NewObjects more);
 void OffsetObjects(NewObjects& objects, int32_t dh, int32_t dv);
@@ -47,6 +45,8 @@ class FormMaker {
   // The name of the field, which follows when that changes (kDynamicNames).
   std::unique_ptr<StaticTextObject> MakeLabel(ChosenField field, bool isHeading) const;
   std::unique_ptr<FieldObject> MakeField(ChosenField field, const Rect& bounds) const;
+  // Of the fields that aren't shown, those that number the records: a new one would have 0 again.
+  NewObjects MakeHiddenNumbers(std::span<const ChosenField> shown, int16_t top) const;
   // Into the rectangle, in the middle of its height; smaller when it is too low. Null without
   // kWithTitle.
   std::unique_ptr<StaticTextObject> MakeTitle(const Rect& place) const;

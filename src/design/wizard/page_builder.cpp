@@ -100,6 +100,14 @@ class PageFormBuilder {
         BoundsOfObjects(frame.objects).bottom,
         std::max<int32_t>(BoundsOfObjects(buttons).bottom, BoundsOfObjects(pages[0]).bottom));
 
+    std::vector<ChosenField> shown;
+    for (const PlacedPage& page : fPages)
+      for (const PlacedGroup& group : page.groups)
+        for (const PlacedField& field : group.fields) shown.push_back(field.field);
+    NewObjects first = fMaker.MakeHiddenNumbers(shown, area.top);
+    AppendObjects(first, std::exchange(pages[0], {}));
+    pages[0] = std::move(first);
+
     NumberPages(frame.objects, pages);
     PartsOfForm parts;
     if (pages.size() == 1) {

@@ -177,23 +177,25 @@ TEST_F(BuildFormTest, LeavesTheNumbersAloneByWhichOthersNameRecords) {
   }
 }
 
-// Only what lies in the rows is filled with them.
-TEST_F(BuildFormTest, NumbersTheRowsOfListsThatDontShowTheirNumber) {
+// The second record would have 0 as the first one. In lists only what lies in the rows is filled.
+TEST_F(BuildFormTest, NumbersNewRecordsAlsoWhereTheirNumberDoesntShow) {
   FieldRecord id = Field("ID", kLongintField);
   id.attributes |= kFieldUnique;
   const LoneTable table({id, Field("Name", kAlphaField)});
   const AFieldGroupArray groups{{.fields = {{0, 2}}}};
-  const BuiltForm built = BuildForm(LoadSampleOrPlain(FormKind::kList, 862), table.Get(), groups);
-  int numbers = 0;
-  for (const ObjectRef& object : built.form.pages[1]) {
-    const auto* field = dynamic_cast<const FieldObject*>(object.get());
-    if (!field || !field->isHidden) continue;
-    ++numbers;
-    EXPECT_EQ(field->entry->defaultValue, "#N");
-    EXPECT_GE(field->bounds.top, built.entry.headerEnd);
-    EXPECT_LE(field->bounds.bottom, built.entry.detailEnd);
+  for (const FormKind kind : {FormKind::kList, FormKind::kEntry}) {
+    const BuiltForm built = BuildForm(LoadSampleOrPlain(kind, 862), table.Get(), groups);
+    int numbers = 0;
+    for (const ObjectRef& object : built.form.pages[1]) {
+      const auto* field = dynamic_cast<const FieldObject*>(object.get());
+      if (!field || !field->isHidden) continue;
+      ++numbers;
+      EXPECT_EQ(field->entry->defaultValue, "#N");
+      EXPECT_GE(field->bounds.top, built.entry.headerEnd);
+      EXPECT_LE(field->bounds.bottom, built.entry.detailEnd);
+    }
+    EXPECT_EQ(numbers, 1);
   }
-  EXPECT_EQ(numbers, 1);
 }
 
 // What designers may tell of a form by its recipe.
