@@ -274,12 +274,14 @@ bool Matches(const QueryLine& line, const Value& value) {
   }
   // As in formulas, what is no number equals nothing, and lies nowhere.
   if (value.IsNumber() && (std::isnan(value.Number()) || std::isnan(line.value.Number())))
-    return line.comparison == kIsNotEqual;
+    return line.comparison == kIsNotEqual || line.comparison == kContainsNot;
   if (value.kind == Value::kText) return MatchesText(line, value.text);
   const int order = Compare(value, line);
   switch (line.comparison) {
-    case kIsEqual: return order == 0;
-    case kIsNotEqual: return order != 0;
+    case kIsEqual:
+    case kContains: return order == 0;  // the line may have been one for a text
+    case kIsNotEqual:
+    case kContainsNot: return order != 0;
     case kIsGreater: return order > 0;
     case kIsGreaterOrEqual: return order >= 0;
     case kIsLess: return order < 0;

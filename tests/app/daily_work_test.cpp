@@ -70,6 +70,16 @@ TEST(DailyWork, SearchesByExampleAndRunsMethods) {
     click obj "bOK"
     wait "Companies: 2 of"
     menu 181 2
+    click obj "Phone"
+    type "555-0107"  # as forms show it
+    click obj "bOK"
+    wait "Companies: 1 of"
+    menu 181 2
+    click obj "Turnover"
+    type ">=11900"
+    click obj "bOK"
+    wait "Companies: 2 of"
+    menu 181 2
     click obj "bCancel"
     wait "Companies: 2 of"
     click obj "Name" "Firm 001" x2

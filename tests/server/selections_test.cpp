@@ -104,6 +104,8 @@ TEST(Queries, FindWhatTheirLinesSay) {
       {"not that beginning", {Line(2, 0, 2, 0, Text("o@"))}, "01"},
       {"containing", {Line(2, 0, 7, 0, Text("SL"))}, "2"},
       {"not containing", {Line(2, 0, 8, 0, Text("sl"))}, "01"},
+      {"a number that was a text before", {Line(1, 0, 7, 9, Bytes("00000002"))}, "1"},
+      {"not that number", {Line(1, 0, 8, 9, Bytes("00000002"))}, "02"},
       {"and", {Line(3, 0, 1, 4, since), Line(2, 0, 1, 0, Text("r@"), 1)}, "0"},
       {"or", {Line(1, 0, 1, 9, Bytes("00000002")), Line(2, 0, 1, 0, Text("r@"), 2)}, "01"},
       {"except", {Line(1, 0, 3, 9, Bytes("00000000")), Line(2, 0, 1, 0, Text("r@"), 3)}, "12"},

@@ -4,6 +4,7 @@
 #include <cctype>
 
 #include "data/records/form_settings.h"
+#include "data/records/query_run.h"
 #include "forms/model/runtime/form_loader.h"
 
 namespace zv {
@@ -47,6 +48,12 @@ std::string DropMaskSigns(std::string_view text, const EntryMask& mask) {
     return !kept[static_cast<uint8_t>(c)] && mask.GetTemplate().find(c) != std::string::npos;
   });
   return dropped;
+}
+
+void TakeMaskSignsOut(QueryCriterion& criterion, TableDefinition table) {
+  const FieldPlace place = ResolveFieldToken(FieldOfCriterion(criterion), table);
+  if (!place || place.definition.Field(place.field).type != kAlphaField) return;
+  criterion.SetText(DropMaskSigns(GetQueryValueText(criterion), FindFieldMask(place)));
 }
 
 }  // namespace zv

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "data/structure/tables.h"
+#include "net/protocol/query_records.h"
 #include "toolbox/controls/text/entry_mask.h"
 
 namespace zv {
@@ -13,5 +14,8 @@ EntryMask FindFieldMask(const FieldPlace& place);
 
 // What is stored of a text that users have copied from there, or a part of it.
 std::string DropMaskSigns(std::string_view text, const EntryMask& mask);
+
+// Users write values as their forms show them.
+void TakeMaskSignsOut(QueryCriterion& criterion, TableDefinition table);
 
 }  // namespace zv

@@ -12,6 +12,7 @@
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_loop.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "forms/runtime/userenv/field_masks.h"
 #include "forms/runtime/userenv/searched_value.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/waiting_method.h"
@@ -78,6 +79,7 @@ std::optional<QueryCriterion> CriterionOfText(TableDefinition table, int16_t fie
   }
   if (!ReadSearchedValue(text, table.Field(field).type, EntryMessages::kShown, criterion))
     return {};
+  TakeMaskSignsOut(criterion, table);
   return criterion;
 }
 

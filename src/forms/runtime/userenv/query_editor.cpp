@@ -506,13 +506,6 @@ class QueryDialog final : public ADialZv {
   PStr<63> fDocumentName = GetTableDisplayName(fTable);
 };
 
-// Users write values as their forms show them.
-void TakeMaskSignsOut(QueryCriterion& criterion, TableDefinition table) {
-  const FieldPlace place = ResolveFieldToken(FieldOfCriterion(criterion), table);
-  if (!place || place.definition.Field(place.field).type != kAlphaField) return;
-  criterion.SetText(DropMaskSigns(GetQueryValueText(criterion), FindFieldMask(place)));
-}
-
 }  // namespace
 
 void RedrawProcessWindow() {
