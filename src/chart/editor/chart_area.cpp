@@ -363,6 +363,17 @@ void ChartArea::StoreNewValues() {
   if (fDocument->CanBeStored() && FollowRecords(*fDocument) && self) KeepPageOfRecord(*this);
 }
 
+// The message of a formula brings the window to the front again when it closes, and would come
+// back.
+void ChartArea::ComeToFront() {
+  const bool isAsked = fAsksFormulas || std::exchange(fIsBehindMessage, false);
+  if (isAsked) return;
+  const FrameRef self(this);
+  fAsksFormulas = true;
+  FollowRecords(*fDocument);
+  if (self) fAsksFormulas = false;
+}
+
 void ChartArea::LeaveText() {
   if (fText) fLeftText = PauseText();
   StoreRecord();
@@ -469,11 +480,9 @@ ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
       if (!IsOwnWindow()) break;
       const FrameRef self(this);
       gChartMenus.showInBar(*this, event.what == kZvAreaActivate);
-      // The message of a formula brings the window to the front again when it closes: they are
-      // worked out for another record alone.
-      if (event.what == kZvAreaActivate && FollowRecords(*fDocument, FormulaValues::kKept) && self)
-        FollowRecords(*fDocument);
+      if (self && event.what == kZvAreaActivate) ComeToFront();
       if (!self) return event;
+      if (event.what == kZvAreaDeactivate) fIsBehindMessage = fAsksFormulas;
       break;
     }
 

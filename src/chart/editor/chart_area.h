@@ -240,6 +240,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   void StoreRecord();
   void StoreNewValues();
   void LeaveText();
+  void ComeToFront();
   void BeginPage();
   void MakePlain();
   ZvEvent Print(const AreaPlace& place, ZvEvent event);
@@ -266,6 +267,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   bool fHasOldCharts = false;
   int64_t fChartsAreOf = -1;  // selections that they have been read from
   int16_t fUnread = 0;        // why the record's page can't be read, until the user has heard of it
+  bool fAsksFormulas = false, fIsBehindMessage = false;  // of one of them
   int32_t fLargeWindow = 0;
   std::map<double, VPoint> fCornerAtZoom;
   VPoint fCornerNow;     // since the zoom was changed last: elsewhere, somebody has scrolled
