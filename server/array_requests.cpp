@@ -12,13 +12,6 @@ namespace {
 
 // Who reads a part keeps his places: a record that is gone has empty elements there, and they are
 // named behind the arrays.
-// Arrays of dates and pictures hold nothing else, and others hold none of these.
-bool CanHold(uint8_t array, FieldType field) {
-  const uint8_t own = ArrayTypeOf(field);
-  const auto isApart = [](uint8_t type) { return type == kZvDateArray || type == kZvPictureArray; };
-  return array == own || (!isApart(own) && !isApart(array));
-}
-
 Result SendArrays(Call& call) {
   struct Entry {
     int16_t table, field;
@@ -63,11 +56,8 @@ Result SendArrays(Call& call) {
     progress.Advance();
   }
   for (size_t i = 0; i < sources.size(); ++i) {
-    const FieldType type = sources[i].Definition()->type;
-    const uint8_t wanted = entries[i].arrayType;
-    WriteArray(call.reply,
-               wanted == kByFieldType || !CanHold(wanted, type) ? ArrayTypeOf(type) : wanted,
-               entries[i].stringLength, columns[i]);
+    const uint8_t type = ArrayTypeFor(entries[i].arrayType, sources[i].Definition()->type);
+    WriteArray(call.reply, type, entries[i].stringLength, columns[i]);
   }
   for (const size_t element : gone) call.reply.U32(uint32_t(element));
   // Not before: who gets no answer still has the places from before.

@@ -198,13 +198,15 @@ Result SelectFirstKeys(Call& call) {
 Result SendDistinctValues(Call& call) {
   const int16_t table = call.body.S16(), reference = call.body.S16();
   call.body.Skip(1);
-  const uint8_t arrayType = call.body.U8();
+  const uint8_t wanted = call.body.U8();
   const int16_t stringLength = call.body.S16();
   const Indexes::Index* index =
       reference > 0 ? call.server.records.GetIndexes().Find(reference) : nullptr;
   const FieldPath field = index ? index->path : FieldPath{int16_t(-reference)};
   if (index && index->table != table) return kOutOfRange;
-  if (!call.server.schema.Field(table, field)) return kOutOfRange;
+  const FieldDefinition* definition = call.server.schema.Field(table, field);
+  if (!definition) return kOutOfRange;
+  const uint8_t arrayType = ArrayTypeFor(wanted, definition->type);
   if (!MayAccess(call.session, table, RecordAccess::kLoad)) return kNotAllowed;
 
   const std::vector<int32_t> selection = call.session.work.tables[table].selection;

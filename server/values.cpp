@@ -119,6 +119,19 @@ uint8_t ArrayTypeOf(FieldType type) {
   }
 }
 
+// Names would be 0 in an array of numbers. Numbers go into all arrays of numbers, as in
+// assignments.
+uint8_t ArrayTypeFor(uint8_t wanted, FieldType type) {
+  const uint8_t own = ArrayTypeOf(type);
+  const auto isApart = [](uint8_t array) {
+    return array == kZvDateArray || array == kZvPictureArray;
+  };
+  const bool isOfTexts = wanted == kZvTextArray || wanted == kZvStringArray;
+  const bool fits = wanted != kByFieldType && !isApart(own) && !isApart(wanted) &&
+                    (own != kZvTextArray || isOfTexts);
+  return fits ? wanted : own;
+}
+
 void WriteArray(ByteWriter& out, uint8_t type, int stringLength, const std::vector<Value>& values) {
   stringLength = std::clamp(stringLength, 1, 255);
   out.U8(type);

@@ -15,6 +15,8 @@ constexpr uint8_t kByFieldType = 12;
 
 // The array that holds a field's values.
 uint8_t ArrayTypeOf(FieldType type);
+// The same for somebody who has an array of the wanted type already: that one, if it can hold them.
+uint8_t ArrayTypeFor(uint8_t wanted, FieldType type);
 
 // Arrays have an empty element 0 in front of the values. `stringLength` counts for string arrays.
 void WriteArray(ByteWriter& out, uint8_t type, int stringLength, const std::vector<Value>& values);

@@ -10,7 +10,12 @@
 
 namespace zv {
 
+struct ArrayKind;
 struct TableState;
+
+// Whether an array, which may be left over from another field, keeps all that this one holds. Those
+// of compiled code are what they are.
+bool HoldsFieldValues(uint8_t arrayType, uint8_t fieldType);
 
 // Pairs of a field and the array that takes or gives its values.
 class ACVCritArray {
@@ -53,6 +58,7 @@ class ACVCritArray {
   };
 
   int16_t MainTable(int16_t table) const { return table != 0 ? table : fTable; }
+  static ArrayKind KindFor(const Entry& entry);  // that the server is asked for
   static bool TravelsAsText(const Entry& entry);
   void FetchVariables();
   ByteWriter RequestFor(int32_t first, int32_t last) const;

@@ -23,6 +23,7 @@
 #include "net/link/request_link.h"
 #include "platform/files/file_types.h"
 #include "resources/lang/selection_commands.h"
+#include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/handle_buffer.h"
 
 namespace zv {
@@ -225,8 +226,9 @@ void DistinctValues(CommandParams& params) {
   if (index <= 0 && params.args[0].field.depth > 0) return RaiseError(params, kNoTextIndexError);
   if (type == kPictureField || type == kBlobField) return RaiseError(params, kNoValuesError);
   OwnedValue before = GetArgumentValue(params, 2);
-  const bool isNew = before.type == kZvUndefined;
-  if (!isNew && !IsArrayType(before.type)) return RaiseError(params, kNoArrayError);
+  if (before.type != kZvUndefined && !IsArrayType(before.type))
+    return RaiseError(params, kNoArrayError);
+  const bool isNew = before.type == kZvUndefined || !HoldsFieldValues(before.type, type);
 
   const uint8_t arrayType = isNew ? ArrayTypeOfField(type) : before.type;
   const int16_t length = arrayType == kZvStringArray
@@ -246,7 +248,12 @@ void DistinctValues(CommandParams& params) {
     if (ResizeArrayValue(before, 0)) SetArgumentValue(params, 2, std::move(before));
     return ReportError(kValuesNotRead, failure);
   }
-  if (values.type == arrayType) SetArgumentValue(params, 2, std::move(values));
+  // An array that can't hold them becomes one that can; in compiled code it has its type for good.
+  if (values.type != arrayType && gCompiledVariables.AreUsed()) {
+    if (ResizeArrayValue(before, 0)) SetArgumentValue(params, 2, std::move(before));
+    return RaiseError(params, kNoArrayError);
+  }
+  SetArgumentValue(params, 2, std::move(values));
   SetOK(true);
 }
 

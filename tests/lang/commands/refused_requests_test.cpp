@@ -297,6 +297,24 @@ TEST_F(WrongArgumentsTest, StoreNoPartsOfTexts) {
   EXPECT_EQ(Number("total"), 19.5);
 }
 
+// Names were 0, and prices whole numbers, in an array that another field had used before.
+TEST_F(WrongArgumentsTest, TakeArraysThatHoldTheFieldsValues) {
+  const struct {
+    const char *declared, *field;
+    int type;
+  } cases[] = {{"text", "Name", kZvTextArray},        {"text", "ID", kZvTextArray},
+               {"text", "Since", kZvDateArray},       {"longint", "Name", kZvTextArray},
+               {"longint", "Turnover", kZvRealArray}, {"longint", "ID", kZvLongintArray},
+               {"boolean", "ID", kZvLongintArray},    {"real", "ID", kZvRealArray}};
+  for (const auto& [declared, field, type] : cases) {
+    for (const char* command : {"Fields to arrays", "Distinct values"}) {
+      Run("Select all records([Firms])\nDeclare " + std::string(declared) + " array(values;0)\n" +
+          command + "([Firms]" + field + ";values)");
+      EXPECT_EQ(Variable("values").type, type) << command << " " << declared << " " << field;
+    }
+  }
+}
+
 // The record would be stored with it, for everybody.
 TEST_F(WrongArgumentsTest, GiveNoNumberToStore) {
   const struct {
