@@ -80,15 +80,10 @@ std::optional<std::string> ValueOf(const ChartReference& reference) {
   return AsText(value, reference.format);
 }
 
-bool IsFormula(const ChartReference& reference) {
-  return reference.table <= 0 && reference.field == kFormulaReference;
-}
-
-bool RefreshText(ChartObject& object, bool showsValues, FormulaValues formulas) {
+bool RefreshText(ChartObject& object, bool showsValues) {
   auto* text = object.As<ChartObject::Text>();
   bool hasChanged = false;
   for (size_t i = 0; i < text->references.size(); ++i) {
-    if (formulas == FormulaValues::kKept && IsFormula(text->references[i])) continue;
     const auto shown = ShownText(text->references[i], showsValues);
     const ChartReference& reference = text->references[i];
     const std::string_view now =
@@ -178,14 +173,14 @@ std::optional<std::string> ShownText(const ChartReference& reference, bool shows
   return name + kClosingQuote;
 }
 
-bool RefreshObject(ChartObject& object, bool showsValues, FormulaValues formulas) {
+bool RefreshObject(ChartObject& object, bool showsValues) {
   return ChangeObject(object, [=](ChartObject& part) {
-    if (part.Kind() == ChartObjectKind::kText) return RefreshText(part, showsValues, formulas);
+    if (part.Kind() == ChartObjectKind::kText) return RefreshText(part, showsValues);
     return part.Kind() == ChartObjectKind::kPicture && RefreshFieldPicture(part);
   });
 }
 
-bool RefreshReferences(ChartDocument& document, FormulaValues formulas) {
+bool RefreshReferences(ChartDocument& document) {
   std::vector<ChartObjectRef> changed;
   for (const ChartObjectRef& object : document.GetObjects()) {
     const bool hasReferences = !ForEachObject(*object, [](const ChartObject& part) {
@@ -195,14 +190,14 @@ bool RefreshReferences(ChartDocument& document, FormulaValues formulas) {
     });
     if (!hasReferences) continue;
     auto copy = std::make_shared<ChartObject>(*object);
-    if (RefreshObject(*copy, document.settings.showsValues, formulas))
+    if (RefreshObject(*copy, document.settings.showsValues))
       changed.push_back(std::move(copy));
   }
   document.Refresh(changed);
   return !changed.empty();
 }
 
-bool FollowRecords(ChartDocument& document, FormulaValues formulas) {
+bool FollowRecords(ChartDocument& document) {
   bool hasTable = false, hasRecord = false;
   const auto note = [&](int16_t table) {
     const TableState* state = table > 0 ? StateOfTable(table) : nullptr;
@@ -216,7 +211,7 @@ bool FollowRecords(ChartDocument& document, FormulaValues formulas) {
     return !hasRecord;
   });
   const std::shared_ptr<ChartDocument> open = document.shared_from_this();  // formulas run
-  return (hasRecord || !hasTable) && RefreshReferences(document, formulas);
+  return (hasRecord || !hasTable) && RefreshReferences(document);
 }
 
 // --- New ones ---

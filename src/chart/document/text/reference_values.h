@@ -18,18 +18,13 @@ std::optional<std::string> ShownText(const ChartReference& reference, bool shows
 
 std::string NameOfReference(const ChartReference& reference);
 
-// Formulas may show messages, or open windows. Where that would ask for their values again, they
-// keep those that they have.
-enum class FormulaValues : uint8_t { kNew, kKept };
-
 // Brings all of them up to date. False: nothing has changed. The page doesn't count as changed.
-bool RefreshReferences(ChartDocument& document, FormulaValues formulas = FormulaValues::kNew);
+bool RefreshReferences(ChartDocument& document);
 // The same for a page that shows already, when another record may be current. While none of its
 // tables has one, as after the record's form has closed, the page stays as it is.
-bool FollowRecords(ChartDocument& document, FormulaValues formulas = FormulaValues::kNew);
+bool FollowRecords(ChartDocument& document);
 // The same for one object. False: it is as it was.
-bool RefreshObject(ChartObject& object, bool showsValues,
-                   FormulaValues formulas = FormulaValues::kNew);
+bool RefreshObject(ChartObject& object, bool showsValues);
 
 // Another picture in an object, scaled as the user has scaled the one before. Null: none.
 void ReplacePicture(ChartObject& object, std::shared_ptr<const OwnedHandle> picture);
