@@ -12,6 +12,7 @@
 #include "design/formeditor/form_storage.h"
 #include "forms/model/layout/object_places.h"
 #include "lang/interp/run/method_code.h"
+#include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/method_line.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
@@ -147,6 +148,44 @@ TEST_F(FormDropsTest, CopiedSubformsFindTheirTableByItsName) {
       const auto copy = ObjectCopier(editor, *copied).Copy(copied->objects.front(), 0, 0);
       EXPECT_EQ(dynamic_cast<const SubFormObject&>(*copy).source, source) << name;
     }
+  });
+}
+
+// What a method says of the form's own fields, without their table, it goes on saying of them.
+TEST_F(FormDropsTest, MethodsKeepTheirFieldsInFormsOfOtherTables) {
+  RunApplication(server, [] {
+    LayoutEditor home(GetTable(1), 1, {}), other(GetTable(2), 2, {});
+    MethodCode code;
+    code.lines.push_back(NewTokenStream());
+    ASSERT_TRUE(TokenizeLine(GetTable(1), code.lines[0].get(), "Name:=[People]Name+Kind"));
+    ASSERT_EQ(SaveMethodCode(code), 0);
+    auto button = std::make_shared<VarObject>();
+    button->SetMethods({code.id});
+    {
+      FormEdit edit(home, UndoKind::kPaste);
+      edit.Select({button->key});
+      edit.Insert(std::move(button), {.page = home.GetPageNumber()});
+    }
+    const auto parcel = PackSelection(home);
+    ASSERT_TRUE(parcel);
+    PutOnClipboard(*parcel, nullptr);
+    const auto lastLine = [](const LayoutEditor& editor) {
+      const LoadedMethod method =
+          LoadMethodCode(editor.GetPageObjects().back()->GetMethods().front());
+      return method.code ? CTokens2Text().ConvertAll(MakeFieldReference(editor.GetTable(), 0),
+                                                     method.code->lines.back().get())
+                         : std::string();
+    };
+    PasteObjects(other, kPlace);
+    EXPECT_EQ(lastLine(other), "[Companies]Name:=[People]Name+[Companies]Kind");
+    PasteObjects(home, kPlace);
+    EXPECT_EQ(home.GetPageObjects().size(), 2u);
+    EXPECT_EQ(lastLine(home), "Name:=[People]Name+Kind");
+
+    ObjectParcel foreign = *parcel;
+    foreign.assets.origin = 0;
+    DropObjects(other, foreign, kPlace);
+    EXPECT_EQ(lastLine(other), "[Companies]Name:=[People]Name+[Companies]Kind");
   });
 }
 

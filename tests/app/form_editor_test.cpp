@@ -182,7 +182,7 @@ TEST_F(FormEditorTest, AWrittenMethodWhoseObjectHasLostItBecomesOneOfTheProject)
     click obj "Turnover"
     click obj "bMethod"
     wait "Turnover"
-    type "vKept:=1"
+    type "name:=name"
     key return
     key cmd+s
     key cmd+w
@@ -200,6 +200,12 @@ TEST_F(FormEditorTest, AWrittenMethodWhoseObjectHasLostItBecomesOneOfTheProject)
   server.Stop();
   const std::string database = server.Dump();
   EXPECT_NE(database.find("method \"Method Turnover\" noweb"), database.npos) << database;
+  server.Restart();
+  const std::string file = TestHomeFolder() + "/kept.txt";
+  ExpectCleanRun(server, ExportMethod("Method Turnover", file));
+  std::string line;
+  std::getline(std::ifstream(file), line);
+  EXPECT_EQ(line, "[Companies]Name:=[Companies]Name");
 }
 
 TEST_F(FormEditorTest, AMethodThatIsBeingWrittenFollowsANewNameThereAndBack) {

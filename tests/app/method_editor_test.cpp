@@ -516,6 +516,17 @@ std::string MoveOut(std::string_view stored, const ZvFieldReference& home) {
   return PackMethodCode(code, bytes) ? bytes : "too many lines";
 }
 
+using MethodsOfFormsTest = ProgramTest;
+TEST_F(MethodsOfFormsTest, NameTheirFieldsWithTheTableOnceTheyLeave) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    const ZvFieldReference home = MakeFieldReference(GetTable(1), 0);
+    EXPECT_EQ(WithoutHome("name:=upper case(name)\r` Name\r[people]name:=name+", home),
+              "[Companies]Name:=Upper case([Companies]Name)\r` Name\r"
+              "[People]Name:=[Companies]Name+");
+  });
+}
+
 class MethodDesktopTest : public ProgramTest, public testing::WithParamInterface<const char*> {
  protected:
   void SetUp() override {

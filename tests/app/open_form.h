@@ -19,4 +19,11 @@ inline std::string OpenForm(const std::string& name) {
          "\"\nidle 10\n";
 }
 
+// Steps that write a method of the project as a text, and quit.
+inline std::string ExportMethod(const std::string& name, const std::string& file) {
+  return kToForms + "click obj \"explo_pages\" \"Methods\"\nclick obj \"explo_lh_list\" \"" + name +
+         "\" x2\nwait \"Method: " + name + "\"\nfile \"" + file +
+         "\"\nmenu 300 23\nidle 10\nkey cmd+q\n";
+}
+
 }  // namespace zv

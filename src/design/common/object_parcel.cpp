@@ -1,6 +1,7 @@
 #include "design/common/object_parcel.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "forms/model/layout/form_preview.h"
 #include "forms/model/layout/object_places.h"
@@ -10,7 +11,7 @@
 namespace zv {
 namespace {
 
-constexpr OSType kObjects = "OBZv"_4, kAssets = "ObAs"_4, kMethods = "ObMt"_4;
+constexpr OSType kObjects = "OBZv"_4, kAssets = "ObAs"_4, kMethods = "ObMt"_4, kTable = "ObTb"_4;
 
 std::string GetFlavor(OSType type) {
   const OwnedHandle data(NewHandle(0));
@@ -46,6 +47,7 @@ void PutOnClipboard(const ObjectParcel& parcel, Handle picture) {
   PutFlavor(kObjects, parcel.objects);
   PutFlavor(kAssets, parcel.assets.Write());
   if (!parcel.methods.empty()) PutFlavor(kMethods, parcel.methods);
+  PutFlavor(kTable, std::to_string(parcel.table));
   if (picture) PutFlavor("PICT"_4, std::string(BytesOfHandle(picture)));
 }
 
@@ -55,7 +57,8 @@ std::optional<ObjectParcel> GetObjectsOfClipboard() {
   std::string objects = GetFlavor(kObjects);
   if (objects.empty()) return {};
   return ObjectParcel{std::move(objects), ObjectAssets::Read(GetFlavor(kAssets)),
-                      GetFlavor(kMethods)};
+                      GetFlavor(kMethods),
+                      static_cast<int16_t>(std::atoi(GetFlavor(kTable).c_str()))};
 }
 
 std::optional<StoredObjects> Unpack(const ObjectParcel& parcel) {

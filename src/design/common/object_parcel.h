@@ -18,6 +18,8 @@ struct ObjectParcel {
   // The lines of their methods as texts, for databases where the numbers in them mean something
   // else. Empty: nobody knows them.
   std::string methods = {};
+  // Id of the definition ('FIZv') in whose forms they were written; 0: nobody knows.
+  int16_t table = 0;
 };
 
 // 'PICT' data without anything around them; null: nothing shows.

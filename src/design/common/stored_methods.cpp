@@ -12,6 +12,7 @@
 #include "design/common/design_document.h"
 #include "design/common/name_search.h"
 #include "design/common/object_uses.h"
+#include "lang/tokens/home_fields.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/published_arguments.h"
 #include "lang/tokens/token_check.h"
@@ -200,14 +201,31 @@ PStr<31> FindNameForLost(PView method) {
   }
 }
 
-bool KeepLostMethod(int16_t code, PView name) {
+namespace {
+
+// Whoever is writing the method does this when he stores it.
+OSErr NameTableInMethod(DesignChange& change, int16_t code, TableDefinition table) {
+  OSErr refusal = 0;
+  if (!change.TryLock(kCodeType, code, &refusal)) return refusal;
+  const StPseudoResFile structure(StructurePseudoResFile());
+  const Handle stored = GetPseudoResource(kCodeType, code);
+  if (!stored) return PseudoResError();
+  const std::string before(BytesOfHandle(stored));
+  const std::string now = WithHomeTable(table, before);
+  return now == before ? OSErr{0} : change.Write(kCodeType, code, now);
+}
+
+}  // namespace
+
+bool KeepLostMethod(int16_t code, PView name, TableDefinition table) {
   MethodRecord entry{};
   // Not that of its object's variable, which would call it then.
   entry.name = FindNameForLost(TextOf(kRescuedMethodNameText) + " " + std::string(name));
   entry.codeId = code;
   entry.flags = MethodRecord::kNotForWeb;
   DesignChange change("", nullptr);
-  return change.Finish(AddEntry(change, entry, [](MethodRecord&) { return OSErr{0}; }));
+  return change.Finish(AddEntry(
+      change, entry, [&](MethodRecord&) { return NameTableInMethod(change, code, table); }));
 }
 
 std::optional<MethodRecord> FindMethodRecord(int16_t code) {

@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "data/structure/method_list.h"
+#include "data/structure/table_definition.h"
 #include "design/common/design_change.h"
 #include "lang/interp/run/method_code.h"
 
@@ -20,8 +21,9 @@ PStr<255> FaultOfMethodName(PView name, int16_t code = 0);
 // For a method that is lost otherwise: this one, unless it is taken or belonged to a table or a
 // form.
 PStr<31> FindNameForLost(PView method);
-// One that nothing names any more becomes a method of the project. False: the user knows why not.
-[[nodiscard]] bool KeepLostMethod(int16_t code, PView name);
+// One that nothing in the forms of a table names any more becomes a method of the project. False:
+// the user knows why not.
+[[nodiscard]] bool KeepLostMethod(int16_t code, PView name, TableDefinition table);
 
 // What the list says of a method; nothing: there is none with this code.
 std::optional<MethodRecord> FindMethodRecord(int16_t code);

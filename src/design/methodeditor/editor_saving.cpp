@@ -9,6 +9,8 @@
 #include "design/methodeditor/edit_commands.h"
 #include "design/methodeditor/method_editor.h"
 #include "lang/interp/process/error_dialogs.h"
+#include "lang/tokens/home_fields.h"
+#include "lang/tokens/method_line.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "resources/design/method_editor.h"
@@ -61,7 +63,7 @@ std::optional<TextId> MethodEditor::FindConflict(const std::string& bytes) {
   }
   if (!fLock->IsHeld()) return kAskStoreDeletedMethodText;
   const std::string_view stored = BytesOfHandle(fLock->Resource());
-  if (stored == fStoredBytes || stored == bytes) return {};
+  if (stored == fStoredBytes || stored == bytes || stored == ForProject(fStoredBytes)) return {};
   if (AlertDanger(GetWindow(), kAskWriteOverMethodText)) return {};
   return kAskStoreAsNewMethodText;
 }
@@ -85,6 +87,12 @@ bool MethodEditor::StoreAsNewMethod(TextId question, std::string_view text) {
   return true;
 }
 
+// The project keeps methods whose object is deleted while their window is open.
+std::string MethodEditor::ForProject(const std::string& bytes) const {
+  if (!FindMethodRecord(id)) return bytes;
+  return WithHomeTable(DefinitionOfHome(fMethod.Home()), bytes);
+}
+
 // Empty: it is too long.
 std::string MethodEditor::Pack(std::vector<OwnedHandle>& code) {
   std::optional<std::vector<OwnedHandle>> lines = fMethod.GetCode();
@@ -93,7 +101,7 @@ std::string MethodEditor::Pack(std::vector<OwnedHandle>& code) {
   fStored.lines = std::move(*lines);
   const bool isPacked = PackMethodCode(fStored, bytes);
   code = std::exchange(fStored.lines, {});
-  return isPacked ? bytes : std::string();
+  return isPacked ? ForProject(bytes) : std::string();
 }
 
 std::string MethodEditor::GetBytes() {

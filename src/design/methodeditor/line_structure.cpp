@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "lang/tokens/home_fields.h"
 #include "lang/tokens/method_line.h"
 
 namespace zv {
@@ -49,14 +50,17 @@ SharedLine FinishedLine(const ZvFieldReference& home, const SharedLine& line) {
 }
 
 std::string WithoutHome(std::string_view text, const ZvFieldReference& home) {
-  if (home.table <= 0) return std::string(text);
+  const TableDefinition table = DefinitionOfHome(home);
+  if (!table) return std::string(text);
   std::string all;
   for (size_t at = 0; at <= text.size();) {
     const size_t end = std::min(text.find('\r', at), text.size());
-    const SharedLine line =
-        FinishedLine(home, TypedLine(home, std::string(text.substr(at, end - at))));
+    const std::string_view line = text.substr(at, end - at);
+    CParser parser;
+    parser.Lex(home, line);
+    NameHomeTable(table, parser.tokens.get());
     if (at > 0) all += '\r';
-    all += line->IsFinished() ? LineOfCode({}, line->code)->text : line->text;
+    all += parser.tokens ? CTokens2Text().ConvertAll({}, parser.tokens.get()) : std::string(line);
     at = end + 1;
   }
   return all;

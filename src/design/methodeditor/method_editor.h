@@ -95,6 +95,7 @@ class MethodEditor final : public ADialZv,
   bool TakeLock();
   std::optional<TextId> FindConflict(const std::string& bytes);
   bool StoreAsNewMethod(TextId question, std::string_view text);
+  std::string ForProject(const std::string& bytes) const;
   std::string Pack(std::vector<OwnedHandle>& code);
   bool Store(const std::string& bytes, std::span<const OwnedHandle> lines);
   bool BringBackUnsaved();

@@ -5,6 +5,7 @@
 #include "design/methodeditor/edit_commands.h"
 #include "lang/interp/process/document_choice.h"
 #include "lang/interp/process/document_types.h"
+#include "lang/tokens/home_fields.h"
 #include "lang/tokens/method_line.h"
 #include "lang/tokens/token_check.h"
 #include "net/protocol/resource_types.h"
@@ -58,6 +59,7 @@ void ExportMethod(ME_Document& document, PView name) {
     std::optional<std::vector<OwnedHandle>> lines = document.GetCode();
     if (!lines || !PackMethodCode({.lines = std::move(*lines)}, bytes))
       return Alert(TextOf(kMethodTooLongText));
+    bytes = WithHomeTable(DefinitionOfHome(document.Home()), bytes);
   } else {
     bytes = TextForFile(document);
   }

@@ -52,7 +52,7 @@ TEST(CarriedMethodsTest, NameTheSameFieldsInAnotherDatabase) {
   AddTestTable();
   StoredObjects objects;
   objects.methods = {{1, Packed("a:=[Customers]Visits")}, {2, Packed("b:=1")}};
-  const std::string texts = TextsOfMethods(objects);
+  const std::string texts = TextsOfMethods(objects, {});
   PutFieldInFront();
   ASSERT_EQ(LineOf(objects.methods[0]), "a:=[Customers]Size");
 

@@ -1,6 +1,7 @@
 #include "design/formeditor/edit/carried_methods.h"
 
 #include "lang/tokens/code_bytes.h"
+#include "lang/tokens/home_fields.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/method_line.h"
 #include "platform/base/bytes.h"
@@ -21,12 +22,13 @@ bool ReadLines(ByteReader& texts, std::string& method) {
 
 }  // namespace
 
-std::string TextsOfMethods(const StoredObjects& objects) {
+std::string TextsOfMethods(const StoredObjects& objects, TableDefinition table) {
   ByteWriter texts;
   for (const StoredObjects::Luggage& method : objects.methods) {
     StoredCode code;
     if (UnpackMethodCode(method.bytes, code) != 0) return {};
     for (const OwnedHandle& line : code.lines) {
+      NameHomeTable(table, line.get());
       const std::string text = CTokens2Text().ConvertAll({}, line.get());
       texts.U32(static_cast<uint32_t>(text.size()));
       texts.Bytes(text);

@@ -5,11 +5,13 @@
 #include <string>
 #include <string_view>
 
+#include "data/structure/table_definition.h"
 #include "forms/model/layout/form_layout.h"
 
 namespace zv {
 
-std::string TextsOfMethods(const StoredObjects& objects);
+// `table`: whose forms they come from.
+std::string TextsOfMethods(const StoredObjects& objects, TableDefinition table);
 // The lines name what has these names here. Without texts they stay as they are.
 void ReadMethodsAnew(std::string_view texts, StoredObjects& objects);
 

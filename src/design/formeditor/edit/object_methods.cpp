@@ -130,14 +130,14 @@ std::map<int16_t, PStr<31>> FindUnusedMethods(const LayoutEditor& editor) {
   return unused;
 }
 
-bool Keep(const std::pair<const int16_t, PStr<31>>& method) {
-  return KeepLostMethod(method.first, method.second);
+bool Keep(const LayoutEditor& editor, const std::pair<const int16_t, PStr<31>>& method) {
+  return KeepLostMethod(method.first, method.second, editor.GetTable());
 }
 
 // He wouldn't hear that the object is gone, and write on for nobody.
 bool KeepMethodsOfOthers(const LayoutEditor& editor) {
-  return std::ranges::all_of(FindUnusedMethods(editor), [](const auto& method) {
-    return GetNameOfEditor(kCodeType, method.first).IsEmpty() || Keep(method);
+  return std::ranges::all_of(FindUnusedMethods(editor), [&editor](const auto& method) {
+    return GetNameOfEditor(kCodeType, method.first).IsEmpty() || Keep(editor, method);
   });
 }
 
@@ -155,7 +155,7 @@ bool MayLeaveMethods(const LayoutEditor& editor, const std::set<int16_t>& writte
   for (const auto& [id, name] : lost) AddName(names, name);
   const PStr<255> shown(names);
   if (AlertDelete(nullptr, kAskDeleteMethodsText, {PView(shown)})) return true;
-  return std::ranges::all_of(lost, Keep);
+  return std::ranges::all_of(lost, [&](const auto& method) { return Keep(editor, method); });
 }
 
 void RemoveUnusedMethods(const LayoutEditor& editor) {

@@ -6,11 +6,13 @@
 #include <unordered_set>
 #include <utility>
 
+#include "data/structure/tables.h"
 #include "design/formeditor/edit/carried_methods.h"
 #include "design/formeditor/edit/object_copier.h"
 #include "design/formeditor/listbox/columns.h"
 #include "forms/model/layout/object_names.h"
 #include "forms/model/layout/object_places.h"
+#include "lang/tokens/home_fields.h"
 #include "platform/base/text_memory.h"
 #include "platform/draw/draw_picture.h"
 #include "resources/design/form_editor.h"
@@ -82,9 +84,14 @@ bool IsFromHere(const ObjectParcel& parcel) {
 }
 
 // With methods that name here what they named there.
-std::optional<StoredObjects> UnpackWithMethods(const ObjectParcel& parcel) {
+std::optional<StoredObjects> UnpackWithMethods(const ObjectParcel& parcel, TableDefinition table) {
   auto objects = Unpack(parcel);
-  if (objects && !IsFromHere(parcel)) ReadMethodsAnew(parcel.methods, *objects);
+  if (!objects) return {};
+  if (!IsFromHere(parcel))
+    ReadMethodsAnew(parcel.methods, *objects);
+  else if (parcel.table != GetDefinitionResource(table))
+    for (StoredObjects::Luggage& method : objects->methods)
+      method.bytes = WithHomeTable(FindDefinitionOfResource(parcel.table), method.bytes);
   return objects;
 }
 
@@ -140,7 +147,8 @@ std::optional<ObjectParcel> PackSelection(const LayoutEditor& editor) {
   StoredObjects objects;
   const bool isRead = StoredObjects::Read(stored.get(), objects) != FormError::kDamaged;
   return ObjectParcel{std::string(BytesOfHandle(stored.get())), CollectAssets(selected),
-                      isRead ? TextsOfMethods(objects) : std::string()};
+                      isRead ? TextsOfMethods(objects, editor.GetTable()) : std::string(),
+                      GetDefinitionResource(editor.GetTable())};
 }
 
 void CopySelection(const LayoutEditor& editor) {
@@ -154,12 +162,12 @@ bool CanPaste() { return ClipboardHasObjects() || MayPaste({kPictureFlavor}); }
 void PasteObjects(LayoutEditor& editor, Point middle) {
   const auto parcel = GetObjectsOfClipboard();
   if (!parcel) return PastePicture(editor, middle);
-  if (const auto objects = UnpackWithMethods(*parcel))
+  if (const auto objects = UnpackWithMethods(*parcel, editor.GetTable()))
     Insert(editor, *objects, UndoKind::kPaste, {}, IsFromHere(*parcel));
 }
 
 void DropObjects(LayoutEditor& editor, const ObjectParcel& parcel, Point place) {
-  const auto objects = UnpackWithMethods(parcel);
+  const auto objects = UnpackWithMethods(parcel, editor.GetTable());
   if (!objects || objects->objects.empty()) return;
   const Rect all = BoundsOf(objects->objects);
   Insert(editor, *objects, UndoKind::kPaste,
