@@ -576,6 +576,76 @@ TEST_F(WebSessionTest, OpensTheRecordsOfASubform) {
     EXPECT_NE(dump.find(stored), dump.npos) << stored;
 }
 
+// Copies of a button keep its variable, and a form may have what it inherits once more.
+TEST_F(WebSessionTest, TellsObjectsApartThatShowTheSame) {
+  std::ofstream(TestHomeFolder() + "/above.form") << R"(form "Above"
+field Phone at 20,10 200x20
+button bDo "Raise" at 240,10 60x24
+method bDo <<
+[Companies]Notes:="raised"
+>>
+)";
+  std::ofstream(TestHomeFolder() + "/below.form") << R"(form "Below"
+inherits "Above"
+field Phone at 20,40 200x20
+field Notes at 20,120 200x20
+button bDo "Lower" at 240,40 60x24
+default bOK "OK" at 20,80 60x24 action=accept
+method bDo <<
+[Companies]Notes:="lowered"
+>>
+)";
+  std::ofstream(TestHomeFolder() + "/below.txt")
+      << "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"Below\")\n"
+         "Modify record([Companies])\nSend HTML text([Companies]Phone)\n";
+  std::string text = Sample("method \"Below\" from below.txt\n");
+  text.insert(text.find("\nform 2"),
+              "\nform 1 \"Above\" none from above.form\nform 1 \"Below\" none from below.form");
+  Serve(ServerProcess(text), [&](pid_t) {
+    WebReply page = Open("/ZvMETHOD/Below");
+    for (const auto& [title, done] : {std::pair("Raise", "raised"), {"Lower", "lowered"}}) {
+      const size_t name = page.body.rfind("Name=\"", page.body.find(title)) + 6;
+      const std::string button = page.body.substr(name, page.body.find('"', name) - name);
+      page = Post(fPort, ActionOf(page), button + "=" + title);
+      EXPECT_NE(page.body.find(done), page.body.npos) << button << page.body;
+    }
+    const std::string upper = "ZvField-1-4=", lower = "&ZvField-1-4:2=", ok = "&ZvVar.bOK=OK";
+    EXPECT_EQ(Post(fPort, ActionOf(page), upper + "5550007" + lower + "12" + ok).body, "12");
+    page = Open("/ZvMETHOD/Below");
+    EXPECT_EQ(Post(fPort, ActionOf(page), upper + "34" + lower + "12" + ok).body, "34");
+  });
+}
+
+// He can't type in the rows of a page.
+TEST_F(WebSessionTest, OpensTheNewRecordOfAListWhereRowsAreTyped) {
+  std::ofstream(TestHomeFolder() + "/rows.form") << R"(form "Rows"
+markers header 22 detail 42 break 42 footer 42
+field Name at 54,24 104x16
+)";
+  std::ofstream(TestHomeFolder() + "/crew.form") << R"(form "Crew"
+subform People at 20,40 243x122 table=People list="Rows" detail="Entry"
+button bNew "New" at 20,10 60x24 action=33
+default bOK "OK" at 20,180 60x24 action=accept
+)";
+  std::ofstream(TestHomeFolder() + "/crew.txt")
+      << "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"Crew\")\n"
+         "Modify record([Companies])\nSend HTML text(\"OK \"+Number to text(OK))\n";
+  std::string text = Sample("method \"Crew\" from crew.txt\n");
+  text.insert(text.find("\nform 2"),
+              "\nform 2 \"Rows\" none from rows.form\nform 1 \"Crew\" none from crew.form");
+  ServerProcess server(text);
+  Serve(server, [&](pid_t) {
+    WebReply page = Post(fPort, ActionOf(Open("/ZvMETHOD/Crew")), "ZvVar.bNew=New");
+    EXPECT_NE(page.body.find("\"ZvField-2-3\""), page.body.npos) << page.body;
+    page = Post(fPort, ActionOf(page), "ZvField-2-3=Newcomer&ZvVar.bOK=OK");
+    page = Post(fPort, ActionOf(page), "ZvVar.bCancel=Cancel");  // the next one
+    EXPECT_NE(page.body.find("Newcomer"), page.body.npos) << page.body;
+    EXPECT_EQ(Post(fPort, ActionOf(page), "ZvVar.bOK=OK").body, "OK 1");
+  });
+  server.Stop();
+  EXPECT_NE(server.Dump().find(", 7, \"Newcomer\""), std::string::npos) << server.Dump();
+}
+
 TEST_F(WebSessionTest, KeepsWhatWasEnteredOnAnotherPage) {
   std::ofstream(TestHomeFolder() + "/tabbed.form")
       << "form \"Tabbed\"\nsize 480 x 300\npage 0\n"

@@ -74,7 +74,7 @@ void WriteReturnButton(const WebFormPage& page, HtmlWriter& html) {
   const bool isPossible = button && IsWrittenButton(*button) && !pressed->IsDisabled();
   html.Open("INPUT").Attribute("Type", std::string_view("submit"));
   if (isPossible)
-    html.Attribute("Name", WebVariableInputName(button->variable, button->isInterprocess));
+    html.Attribute("Name", WebInputNameOf(*pressed));
   else if (!EndsByItself(page))
     html.Attribute("Name", WebVariableInputName(kWebDoneButton, false));
   else

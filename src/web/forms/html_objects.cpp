@@ -101,13 +101,13 @@ class ObjectWriter {
     const int16_t table = record.table != 0 ? record.table : fPage.form.GetTableNumber();
     if (!info || !MayAccessRecords(table, RecordAccess::kLoad)) return;
     const FieldRecord& field = info.definition.Field(info.field);
-    const std::string name = WebFieldInputName(table, record.field);
+    const std::string name = WebInputNameOf(object);
     const bool mayEnter = MayAccessRecords(table, RecordAccess::kModify) &&
                           (MayEnter(object) || WaitsForOthers(table, name));
     switch (field.type) {
       case kSubtableField: return;
       case kPictureField:
-        if (HasPicture(object)) WriteImage(record, name);
+        if (HasPicture(object)) WriteImage(record, WebFieldInputName(table, record.field));
         return;
       case kBooleanField:
         return WebWriteBooleanFieldInput(record, name, object.GetBoolValue(), mayEnter);
@@ -117,11 +117,12 @@ class ObjectWriter {
   }
 
   void WebWriteActiveObject(VFormObject& object, const ActiveObjectRecord& record) {
-    const std::string name = WebVariableInputName(record.variable, record.isInterprocess);
+    const std::string variable = WebVariableInputName(record.variable, record.isInterprocess);
+    const std::string name = WebInputNameOf(object);
     switch (record.displayType) {
       case kEntryDisplay:
       case kShownTextDisplay:
-        if (HasPicture(object)) return WriteImage(record, name);
+        if (HasPicture(object)) return WriteImage(record, variable);
         return WriteValue(object, record, name, object.GetValueType(), kLongestAlpha,
                           record.displayType == kEntryDisplay && MayEnter(object));
       case kButtonDisplay:
@@ -133,18 +134,16 @@ class ObjectWriter {
         return;
       }
       case kRadioButtonDisplay:
-        return WriteSwitch(object, record, "radio",
-                           WebRadioGroupName(static_cast<VFormObject_Control&>(object)),
-                           record.variable.View());
+        return WriteSwitch(object, record, "radio", name, record.variable.View());
       case kCheckBoxDisplay: return WriteSwitch(object, record, "checkbox", name, "on");
       case kPopupDisplay5:
       case kArrayDisplay:
       case kPopupListDisplay:
       case kComboBoxDisplay:
       case kDropDownListDisplay: return WriteList(object, record, name);
-      case kTabControlDisplay: return WriteTabs(object, record, name);
+      case kTabControlDisplay: return WriteTabs(object, record, variable);
       case kAreaDisplay:
-      case kPluginAreaDisplay: return WebWritePluginArea(object, name);
+      case kPluginAreaDisplay: return WebWritePluginArea(object, variable);
       default: return;
     }
   }

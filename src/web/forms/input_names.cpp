@@ -1,6 +1,7 @@
 #include "web/forms/input_names.h"
 
 #include "forms/model/runtime/control.h"
+#include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/radio_group.h"
 #include "platform/base/numbers.h"
 #include "xml/http/http_text.h"
@@ -12,6 +13,22 @@ namespace {
 char Separator(bool isInterprocess) { return isInterprocess ? '-' : '.'; }
 
 std::string BeginningForTable(int16_t table) { return "ZvField-" + std::to_string(table) + '-'; }
+
+// A text that is only shown takes no name.
+bool IsInput(FormObjectRecord& object) {
+  const ControlRecord* control = AsControlRecord(&object);
+  const ActiveObjectRecord* active = AsActiveRecord(&object);
+  if (!control || (active && active->displayType == kShownTextDisplay)) return false;
+  const bool isText = !active || active->displayType == kEntryDisplay;
+  return !isText || !control->entry || control->entry->isEnterable;
+}
+
+std::string NameOfShown(FormObjectRecord& object, int16_t table) {
+  if (const FieldObjectRecord* field = AsFieldRecord(&object))
+    return WebFieldInputName(field->table != 0 ? field->table : table, field->field);
+  const ActiveObjectRecord* active = AsActiveRecord(&object);
+  return active ? WebVariableInputName(active->variable, active->isInterprocess) : std::string();
+}
 
 }  // namespace
 
@@ -34,6 +51,21 @@ std::string WebRadioGroupName(VFormObject_Control& button) {
   const std::string group = RadioGroupOf(button, button.IsInDialog());
   return std::string("zvradio") + Separator(record.isInterprocess) +
          (group.empty() ? std::string(record.variable.View()) : group);
+}
+
+std::string WebInputNameOf(VFormObject& object) {
+  FormObjectRecord& record = object.GetRecord();
+  const ActiveObjectRecord* active = AsActiveRecord(&record);
+  if (active && active->displayType == kRadioButtonDisplay)
+    return WebRadioGroupName(static_cast<VFormObject_Control&>(object));
+  const VFormContext& form = object.GetContext();
+  const std::string name = NameOfShown(record, form.GetTableNumber());
+  int32_t place = 1;
+  for (FormObjectRecord& other : form.CurrentChain()) {
+    if (&other == &record) break;
+    place += IsInput(other) && NameOfShown(other, form.GetTableNumber()) == name;
+  }
+  return place == 1 ? name : name + ':' + std::to_string(place);
 }
 
 bool IsWebInputName(std::string_view name) {

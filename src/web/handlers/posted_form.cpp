@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 #include <charconv>
+#include <map>
 #include <tuple>
 
 #include "forms/model/runtime/element_text.h"
@@ -49,7 +50,10 @@ std::optional<std::string> SentValue(const std::vector<PostedPart>& posted,
 class PostedForm {
  public:
   PostedForm(saisierec& entry, const std::vector<PostedPart>& posted, const WebInputValues& taken)
-      : fEntry(entry), fPosted(posted), fTaken(taken) {}
+      : fEntry(entry), fPosted(posted), fTaken(taken) {
+    for (FormObjectRecord& record : entry.CurrentChain())
+      if (VFormObject* object = ObjectOf(&record)) fNames[object] = WebInputNameOf(*object);
+  }
 
   // False: it was refused.
   bool Apply(VFormObject& object) {
@@ -131,14 +135,8 @@ class PostedForm {
   }
 
   std::string InputNameOf(VFormObject& object) const {
-    if (const FieldObjectRecord* field = AsFieldRecord(&object.GetRecord()))
-      return WebFieldInputName(field->table != 0 ? field->table : fEntry.GetTableNumber(),
-                               field->field);
-    const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
-    if (!active) return {};
-    return active->displayType == kRadioButtonDisplay
-               ? WebRadioGroupName(static_cast<VFormObject_Control&>(object))
-               : WebVariableInputName(active->variable, active->isInterprocess);
+    const auto found = fNames.find(&object);
+    return found == fNames.end() ? std::string() : found->second;
   }
 
   bool ApplyField(VFormObject& object) {
@@ -242,6 +240,7 @@ class PostedForm {
   saisierec& fEntry;
   const std::vector<PostedPart>& fPosted;
   const WebInputValues& fTaken;
+  std::map<VFormObject*, std::string> fNames;  // on the page; methods may turn to another one
   ObjectGuard fPressed;
   int32_t fCell = 0;  // of a grid of buttons
 };

@@ -12,6 +12,7 @@
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/without_updates.h"
+#include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/mandatory_fields.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -220,8 +221,9 @@ bool VFormListContext::AddRowInPlace() {
   constexpr int32_t kFirstPage = 1;
   VDBTableContext* records = GetTableContext();
   if (!records || !EndRowEntry(true)) return false;
-  // Where nothing could be typed, an empty record would be stored at once.
-  if (!FirstEnterableInRow(CountRecords())) return OpenNewRecord(kFirstPage);
+  // Where nothing could be typed, as in browsers, an empty record would be stored at once.
+  if (gBrowserHost.ShowsForms() || !FirstEnterableInRow(CountRecords()))
+    return OpenNewRecord(kFirstPage);
   if (!StartOwnTransaction()) return false;
   saisierec* entry = EntryOfForm(*this);
   {
