@@ -767,6 +767,22 @@ TEST_F(WebSessionTest, SaysOnceThatAListedRecordIsGone) {
   });
 }
 
+TEST_F(WebSessionTest, TellsAtOnceThatAListedRecordIsNotStored) {
+  ServerProcess server(Sample());
+  Serve(server, [&](pid_t) {
+    WebReply page = Get(fPort, Link(Open("/ZvMETHOD/WebList"), " Href=\"", "/Zvdisprec/6/"));
+    server.Refuse("4 -10605");
+    page = Post(fPort, ActionOf(page), "ZvField-1-2=Typed&ZvVar.bOK=OK");
+    EXPECT_NE(page.body.find("read or write"), page.body.npos) << page.body;
+    server.Refuse("");
+    page = Post(fPort, ActionOf(page), "ZvField-1-2=Typed&ZvVar.bOK=OK");
+    EXPECT_NE(page.body.find("Firm 008"), page.body.npos) << page.body;
+    EXPECT_EQ(page.body.find("read or write"), page.body.npos) << "it is stored";
+  });
+  server.Stop();
+  EXPECT_NE(server.Dump().find("(7, \"Typed\""), std::string::npos);
+}
+
 // Without a home page, and where each visitor has a session.
 TEST_F(WebSessionTest, BeginsWithTheMenusOfTheDatabase) {
   std::string text = Sample(

@@ -356,6 +356,7 @@ void NoteLastPageUsed() { CurrentWebSession()->TakeNextStamp(); }
 void FollowStep(saisierec& entry, WebInputValues& left) {
   const saisierec* shown = &ShownEntry(entry);
   RecordEntrySendMessage(entry, kFormIdle);
+  TellMethodError();  // it may not have been stored, or not deleted
   if (&ShownEntry(entry) != shown) left.clear();
 }
 
