@@ -148,6 +148,20 @@ TEST(DailyWork, ASearchByExampleShowsNothingOfTheRecordBefore) {
   EXPECT_EQ(ReadScriptFile("after.png"), ReadScriptFile("before.png"));
 }
 
+// Its phone is stored without the sign.
+TEST(DailyWork, ASearchByExampleFindsWhatTheFormShows) {
+  ExpectCleanRun(SampleServer(), R"(
+    wait "Companies"
+    menu 181 2
+    wait "Search by Example"
+    click obj "Phone"
+    type "555-0107"
+    click obj "bOK"
+    wait "Companies: 1 of"
+    key cmd+q
+  )");
+}
+
 // The lists show everything afterwards, whatever the methods had selected.
 TEST(DailyWork, ImportsTidiesAndExportsPeople) {
   SampleServer server;

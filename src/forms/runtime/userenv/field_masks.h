@@ -14,6 +14,8 @@ EntryMask FindFieldMask(const FieldPlace& place);
 
 // What is stored of a text that users have copied from there, or a part of it.
 std::string DropMaskSigns(std::string_view text, const EntryMask& mask);
+// In what they search for, which they write as their forms show it.
+void TakeMaskSignsOut(QueryCriterion& criterion, TableDefinition table);
 
 // Users write values as their forms show them.
 void TakeMaskSignsOut(QueryCriterion& criterion, TableDefinition table);

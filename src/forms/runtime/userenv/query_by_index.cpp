@@ -7,6 +7,7 @@
 #include "data/records/query_run.h"
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
+#include "forms/runtime/userenv/field_masks.h"
 #include "forms/runtime/userenv/searched_value.h"
 #include "lang/interp/run/command_args.h"
 #include "resources/forms/user/user_environment.h"
@@ -42,6 +43,7 @@ class IndexDialog final : public ADialZv {
       criterion.line.comparison = kIsEqual;
       criterion.line.conjunction = criteria.empty() ? kFirstLine : kAndLine;
       ReadSearchedValue(fTexts[i], fTable.Field(fFields[i]).type, EntryMessages::kNone, criterion);
+      TakeMaskSignsOut(criterion, fTable);
       criteria.push_back(criterion);
     }
     return criteria;
