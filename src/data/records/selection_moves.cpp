@@ -88,7 +88,9 @@ void GoToPlaceInSet(const UsedSet& used) {
 }
 
 void ReloadSelectedRecord(TableState& state) {
-  if (IsInSelection(state))
+  if (state.record >= 0)  // the selection may be another one meanwhile, as for a popped record
+    LoadRecord(state.record, state.table);
+  else if (IsInSelection(state))
     LoadRecord(GetSelectedRecordNumber(state.position, state.table), state.table);
 }
 

@@ -32,7 +32,8 @@ void SelectNoneAnywhere();
 // After a set became the selection of its table; nothing happens when none did.
 void GoToPlaceInSet(const UsedSet& used);
 
-void ReloadSelectedRecord(TableState& state);  // that of the current position
+// The current record; without one that of the current position.
+void ReloadSelectedRecord(TableState& state);
 
 // Whether the table may have such a record, by the counts that the client knows.
 bool IsRecordNumber(int32_t record, const TableState& state);

@@ -253,7 +253,7 @@ void ReadVariable(CommandParams& params) {
   OwnedValue value;
   if (HBufGetValue(record, value) != 0) return;
   const int32_t end = HBufReadPos(record);
-  if (!SetArgumentValue(params, 2, std::move(value)))
+  if (!TrySetArgumentValue(params, 2, std::move(value)))
     return RaiseError(params, kDeclaredOtherwiseError);
   SetArgOffset(params, kOffset, end);
   SetOK(true);

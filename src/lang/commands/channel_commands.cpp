@@ -238,10 +238,11 @@ void ReceiveValues(CommandParams& params) {
     if (!tag || tag->empty()) return;
     const auto entry = std::ranges::find(kTags, static_cast<uint8_t>((*tag)[0]),
                                          [](const auto& known) { return known.tag; });
-    if (entry == std::end(kTags)) continue;
-    const auto bytes = ReadFramed(channel, LengthSize(entry->type));
-    OwnedValue value;
-    if (!bytes || !ReadValueBytes(entry->type, *bytes, value)) return;
+    OwnedValue value;  // other tags stand for what had none
+    if (entry != std::end(kTags)) {
+      const auto bytes = ReadFramed(channel, LengthSize(entry->type));
+      if (!bytes || !ReadValueBytes(entry->type, *bytes, value)) return;
+    }
     if (!TakeReceivedValue(params, n, std::move(value))) return;
   }
   SetOK(true);

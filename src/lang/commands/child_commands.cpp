@@ -6,6 +6,7 @@
 
 #include "lang/commands/argument_text.h"
 #include "lang/interp/process/program_environment.h"
+#include "lang/interp/run/binary_operators.h"
 #include "lang/interp/run/bytes_args.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
@@ -63,11 +64,11 @@ Outputs ReadOutputs(VProcessLauncher& program) {
 
 void SetOutput(const CommandParams& params, int n, std::string_view bytes) {
   if (!HasArg(params, n)) return;
-  const uint8_t type = GetArgumentType(params, n);
-  if (type == kZvBlob)
-    AssignBlobToArgument(params, n, OwnedHandle(NewHandleOf(bytes.data(), bytes.size())));
-  else if (type == kZvText || type == kZvString || type == kZvUndefined)
-    SetVariableArgumentString(params, n, TextFromUtf8(bytes));
+  if (GetArgumentType(params, n) == kZvBlob)
+    return AssignBlobToArgument(params, n, OwnedHandle(NewHandleOf(bytes.data(), bytes.size())));
+  OwnedValue text;
+  SetValueFromText(std::string_view(TextFromUtf8(bytes)).substr(0, kMaxCombinedText), text);
+  SetArgumentValue(params, n, std::move(text));
 }
 
 // Texts travel in UTF-8, BLOBs as they are.

@@ -204,11 +204,8 @@ void LoadVariables(CommandParams& params) {
     if (!ReadVariable(reader, values.emplace_back())) error = kErrEndOfFile;
   }
   if (error) return ReportFileError(kVariablesNotRead, error, document->path);
-  for (size_t i = 0; i < values.size(); ++i) {
-    const bool hasContent = values[i].type != kZvUndefined;
-    if (hasContent && !TakeReceivedValue(params, static_cast<int>(i) + 2, std::move(values[i])))
-      return;
-  }
+  for (size_t i = 0; i < values.size(); ++i)
+    if (!TakeReceivedValue(params, static_cast<int>(i) + 2, std::move(values[i]))) return;
   SetOK(true);
 }
 

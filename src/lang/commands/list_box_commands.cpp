@@ -125,7 +125,7 @@ bool GiveArray(const CommandParams& params, int n, ArrayDeclaration declaration,
   if (!DeclareArrayValue(array, declaration)) return false;
   int32_t element = 0;
   for (const auto& item : items) SetArrayElementValue(array, ++element, kNoElement, valueOf(item));
-  return SetArgumentValue(params, n, std::move(array));
+  return TrySetArgumentValue(params, n, std::move(array));
 }
 
 void GetArrays(CommandParams& params) {

@@ -1,5 +1,6 @@
 #include "lang/commands/remote_variable_commands.h"
 
+#include "lang/interp/process/array_element.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/process/variable_ref.h"
@@ -13,7 +14,6 @@ namespace zv {
 namespace {
 
 constexpr int16_t kVariablesNotSet = 29, kVariablesNotRead = 30;
-constexpr int16_t kNoValueError = 54;
 
 // The variables of another process stand in place of the running one's. While that one shows a
 // dialog of the program, its own lie beside those of the dialog.
@@ -36,31 +36,47 @@ constexpr int kFirstPair = 2;
 
 bool LacksValue(const CommandParams& params) { return params.Count() % 2 == 0; }
 
-void AssignPair(const CommandParams& params, TaskUser& other, int n) {
-  const OwnedValue value = GetArgumentValue(params, n + 1);
-  VariableRef* variable = GetCommandArgument(params, n);
-  if (!variable) return;
-  const VariablesOfProcess its(other);
-  ConvertAndSetVariableRef(*variable, value, BooleanNumbers::kConverted);
+// False: the variable has been declared as something that the value can't become. What the other
+// process hasn't set yet changes nothing there.
+bool Give(VariableRef& variable, const TypedValue& value) {
+  return ConvertAndSetVariableRef(variable, value, BooleanNumbers::kConverted) ||
+         value.type == kZvUndefined;
 }
 
-void FetchPair(const CommandParams& params, TaskUser& other, int n) {
+// False: that failed, which has been reported. The other process may have ended since.
+bool AssignPair(const CommandParams& params, TaskUser& other, int n) {
+  const OwnedValue value = GetArgumentValue(params, n + 1);
+  VariableRef* variable = GetCommandArgument(params, n);
+  if (!variable) return false;
+  bool fits = false;
+  {
+    const VariablesOfProcess its(other);
+    fits = Give(*variable, value);
+  }
+  if (!fits) RaiseError(params, kElementTypeError);
+  return fits;
+}
+
+bool FetchPair(const CommandParams& params, TaskUser& other, int n) {
   VariableRef* own = GetCommandArgument(params, n + 1);
-  if (!own || !GetCommandArgument(params, n)) return;
+  if (!own || !GetCommandArgument(params, n)) return false;
   OwnedValue value;
   {
     const VariablesOfProcess its(other);
     value = GetArgumentValue(params, n);
   }
-  ConvertAndSetVariableRef(*own, value, BooleanNumbers::kConverted);
+  const bool fits = Give(*own, value);
+  if (!fits) RaiseError(params, kElementTypeError);
+  return fits;
 }
 
 void WithProcess(const CommandParams& params,
-                 void (*exchange)(const CommandParams&, TaskUser& other, int n)) {
+                 bool (*exchange)(const CommandParams&, TaskUser& other, int n)) {
   const int32_t process = ArgLongint(params, 1);
   TaskUser* other = process > 0 ? GetTaskUser(process) : nullptr;
   if (!other || !other->processVariables) return;
-  for (int n = kFirstPair; n < params.Count(); n += 2) exchange(params, *other, n);
+  for (int n = kFirstPair; n < params.Count(); n += 2)
+    if (!exchange(params, *other, n)) return;
 }
 
 // Processes of the server. Numbers travel in its byte order.
@@ -104,7 +120,7 @@ void FetchFromServer(const CommandParams& params) {
     OwnedValue value;
     error = HBufGetRecordHeader(body, itsVariable, &value);
     VariableRef* own = GetCommandArgument(params, n + 1);
-    if (error == 0 && own) ConvertAndSetVariableRef(*own, value, BooleanNumbers::kConverted);
+    if (error == 0 && own && !Give(*own, value)) RaiseError(params, kElementTypeError);
   }
   if (error != 0) ReportError(kVariablesNotRead, error);
 }
@@ -113,7 +129,7 @@ bool IsOfServer(const CommandParams& params) { return ArgLongint(params, 1) < 0;
 
 void SetVariables(CommandParams& params) {
   if (!IsOfServer(params)) WithProcess(params, AssignPair);
-  if (LacksValue(params)) return RaiseError(params, kNoValueError);
+  if (LacksValue(params)) return RaiseError(params, kElementTypeError);
   if (IsOfServer(params)) SendToServer(params);
 }
 

@@ -93,7 +93,7 @@ void StoreSingle(const CommandParams& params, const SoapPart& result) {
   else if (type == kZvText || type == kZvString || type == kZvAlpha)
     SetVariableArgumentString(params, 1, text);
   else if (auto value = NewXsdValue(text, type);
-           !value || !SetArgumentValue(params, 1, *std::move(value)))
+           !value || !TrySetArgumentValue(params, 1, *std::move(value)))
     Fail(params, kValueNotConverted);
 }
 

@@ -105,6 +105,7 @@ bool HaveStoredBytes(const CommandParams& params, int first) {
 bool TakeReceivedValue(const CommandParams& params, int n, OwnedValue value) {
   TypedValue* target = ArgTarget(params, n, TargetUse::kChange);
   const uint8_t type = target ? target->type : uint8_t{kZvUndefined};  // elements see to themselves
+  if (value.type == kZvUndefined && !IsArrayType(type)) value.type = GetArgumentType(params, n);
   if (type == kZvUndefined || type == value.type) {
     if (type == kZvString) {
       SetValueFromText(ValueText(value), *target);

@@ -36,7 +36,8 @@ struct CommandParams;
 bool HaveStoredBytes(const CommandParams& params, int first);
 
 // A received value goes into a variable. One that has a type keeps it: what can't be converted is
-// an error of the statement and changes nothing. False: so it was.
+// an error of the statement and changes nothing. False: so it was. An undefined value empties it,
+// so that nobody takes what came before for what came now.
 bool TakeReceivedValue(const CommandParams& params, int n, OwnedValue value);
 
 }  // namespace zv

@@ -118,15 +118,23 @@ TEST_F(DocumentCommandsTest, KeepVariables) {
   EXPECT_EQ(Text("h"), "Lima");
   EXPECT_EQ(Variable("none").type, kZvUndefined);
 
-  // What has no content changes nothing, and doesn't end the document.
-  Run("kept:=1\nlast:=0");
-  Expect("Save variables(file;nothing;long)\nLoad variables(file;kept;last)", true);
-  EXPECT_EQ(Number("kept"), 1);
+  // What had no value leaves nothing of the one before, and doesn't end the document.
+  Run("gone:=1\nlast:=0\nDeclare text(word)\nword:=\"old\"\nDeclare date array(days;1)\n"
+      "days{1}:=!12/24/2004!");
+  Expect(
+      "Save variables(file;nothing;nothing;nothing;long)\n"
+      "Load variables(file;gone;word;days{1};last)",
+      true);
+  EXPECT_EQ(Number("gone"), 0);
+  EXPECT_EQ(Variable("word").type, kZvText);
+  EXPECT_EQ(Text("word"), "");
+  Run("day:=days{1}");
+  EXPECT_EQ(Variable("day").date, DateRecord());
   EXPECT_EQ(Number("last"), -7);
   // Nothing is written when one of them can't be.
   Expect("Save variables(file;date;array)", false, 59);
   Expect("Load variables(file;kept;last)", true);
-  Expect("long:=5\nLoad variables(file;a;b;text)", false, 54);
+  Expect("long:=5\nLoad variables(file;a;b;c;text)", false, 54);
   EXPECT_EQ(Text("text"), "Zo\x91");
 }
 
@@ -156,6 +164,11 @@ TEST_F(DocumentCommandsTest, SendValuesThroughTheChannel) {
   EXPECT_EQ(Variable("f").longint, -7);
   EXPECT_EQ(Text("h"), "Lima");
   Expect("Receive values(a)", false);
+  Expect(
+      "Open channel(12;file)\nSend values(nothing;long)\nOpen channel(10;file)\n"
+      "Receive values(b;f)",
+      true);
+  EXPECT_EQ(Text("b"), "") << "not that of the row before";
   Expect("Open channel(11)", true);
   Expect("Send text(\"x\")", false, -28);
   Expect("Open channel(1000)", false, 29);

@@ -133,6 +133,10 @@ TEST_F(FileCommandsTest, ChangeProperties) {
   EXPECT_FALSE(Variable("invisible").boolean);
   EXPECT_EQ(Variable("changed").date.year, 2004);
   EXPECT_EQ(Variable("at").time, 4 * 3600 + 5 * 60 + 6);
+  // What was declared as something else is no place for it: the value from before would pass for
+  // it.
+  Run("Declare text(when)\nwhen:=\"yesterday\"");
+  EXPECT_EQ(ErrorOf("Get document properties(a;locked;invisible;day;time;when)"), 54);
   Expect("Set document properties(a;False)", true);
   Expect("Set document properties(a;False;False;!00/00/00!;?00:00:00?;!00/00/00!;?00:00:00?)",
          true);
@@ -227,6 +231,10 @@ TEST_F(FileCommandsTest, RunPrograms) {
       true);
   EXPECT_EQ(Text("out"), umlauts);
   EXPECT_EQ(Text("errors"), umlauts);
+  Run("out:=2.5\nDeclare real(rate)");
+  Expect("Run program(\"echo new\";\"\";out)", true);
+  EXPECT_EQ(Text("out"), "new\n") << "whatever it was before";
+  EXPECT_EQ(ErrorOf("Run program(\"echo 3\";\"\";rate)"), 54) << "declared as a number";
   Expect("Run program(\"false\")", false);
   Expect("Run program(\"no-such-program\";\"\";out;errors)", false);
 }

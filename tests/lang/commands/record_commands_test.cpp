@@ -107,6 +107,8 @@ TEST_F(RecordCommandsTest, PutARecordAside) {
   EXPECT_EQ(Name(), "Oslo");
   Run("Pop record");
   EXPECT_EQ(Name(), "Rio");
+  Run("[Firms]Name:=\"typed\"\nReload record");
+  EXPECT_EQ(Name(), "Rio") << "not the one at the selection's place";
   EXPECT_EQ(ErrorOf("Unload record\nPush record"), 42);
 }
 

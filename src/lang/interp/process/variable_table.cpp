@@ -161,7 +161,7 @@ bool VZvVariables::AssignVariable(PView name, const TypedValue& value, BooleanNu
   TypedValue before;  // only read where it owns nothing
   CopyValue(entry->value, before);
   if (!ConvertValue(value, entry->value, booleans)) {
-    if (entry->typed) return false;
+    if (entry->typed && entry->value.type != kZvUndefined) return false;
     DuplicateValue(value, entry->value);
   }
   ApplyMarks(*entry, marks, marks.force || ValuesDiffer(before, entry->value));

@@ -192,7 +192,11 @@ void SetArgumentTime(const CommandParams& params, int n, int32_t seconds) {
   SetArgumentValue(params, n, std::move(value));
 }
 
-bool SetArgumentValue(const CommandParams& params, int n, OwnedValue value) {
+void SetArgumentValue(const CommandParams& params, int n, OwnedValue value) {
+  if (!TrySetArgumentValue(params, n, std::move(value))) RaiseError(params, kElementTypeError);
+}
+
+bool TrySetArgumentValue(const CommandParams& params, int n, OwnedValue value) {
   if (IsField(params, n)) {
     const RecordField field =
         ResolveFieldReference(params.args[n - 1].field, StatementTable(params));
