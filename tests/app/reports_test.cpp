@@ -235,6 +235,33 @@ click obj "bOK"                # it is in no document
   EXPECT_EQ(Count(text, "1985"), 2) << text;  // once above its firms, and in its line
 }
 
+// Whose values alone tell that they are numbers.
+TEST_F(ProgramReports, FormatsAFormula) {
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+menu 1801 1
+wait "Quick Report"
+popup "New Report"
+click obj "nqr_area" "Report"
+popup "Add Formula…"
+click obj "nqr_area" "Layout"
+wait "Formula"
+type "[Companies]Turnover/8"
+click obj "bOK"
+gone "Formula"
+popup "###,##0.00"
+click "Quick Report" 330 117 right
+click obj "b_Run"
+idle 35
+click obj "b_Done"
+wait "Companies"
+key cmd+q
+idle 5
+click obj "bOK"                # it is in no document
+)");
+  const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf - | tr -s ' '");
+  EXPECT_GT(Count(text, "1,487.50"), 0) << text;
+}
+
 // Undo takes back what the lists beside the report did. Whoever quits is asked about a document.
 TEST_F(ProgramReports, ChangesAreTakenBackAndNotLost) {
   const std::string document = fFolder + "/firms.ZQR";

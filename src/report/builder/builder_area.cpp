@@ -210,9 +210,7 @@ bool CQR_BuilderPlugin::HandleCommand(VObject*, int32_t command, intptr_t parame
     GetCommandText(text, command);
     value.text = std::string_view(ByteView(text));
   } else if (command == kQRFormatCommand) {
-    const QRColumn* column = GetSelectedSource(*this);
-    const auto choices = FormatsOfType(column && column->source ? column->source->GetValueType()
-                                                                : uint8_t{kZvUndefined});
+    const auto choices = FormatsOfSelection(*this);
     if (parameter < 1 || parameter > std::ssize(choices)) return true;
     value.text = choices[static_cast<size_t>(parameter) - 1].format;
   } else if (const VCommand* found = GetCommand(command); found && !found->IsNull()) {

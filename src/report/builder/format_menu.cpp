@@ -8,6 +8,7 @@
 #include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "report/builder/builder_commands.h"
+#include "report/run/column_fit.h"
 #include "resources/app/startup.h"
 #include "resources/report/reports.h"
 #include "toolbox/controls/bars/tool_bar.h"
@@ -53,11 +54,25 @@ void AddStoredFormats(std::vector<QRFormatChoice>& choices) {
   }
 }
 
+// Those of formulas are told by the first records.
+uint8_t TypeOfValues(const CQR_Document& report, const QRColumn& column) {
+  const uint8_t type = column.source->GetValueType();
+  if (type != kZvUndefined) return type;
+  CQR_Document alone = report;
+  alone.columns = {column};
+  QRSamples samples;
+  samples.Read(alone);
+  const std::vector<OwnedValue>& values = samples.Of(column.source).values;
+  return values.empty() ? type : values.front().type;
+}
+
 }  // namespace
 
-std::vector<QRFormatChoice> FormatsOfType(uint8_t valueType) {
+std::vector<QRFormatChoice> FormatsOfSelection(const QRArea& area) {
   std::vector<QRFormatChoice> choices;
-  const FormatList list = ListOfType(valueType);
+  const QRColumn* column = GetSelectedSource(area);
+  if (!column || !column->source) return choices;
+  const FormatList list = ListOfType(TypeOfValues(area.report, *column));
   if (!list.texts) return choices;
   if (!list.isNumbered) AddStoredFormats(choices);
   constexpr size_t kMostFormats = 1000;
@@ -99,10 +114,8 @@ class MenuGroups {
 };
 
 void AddFormats(VTextMenu& menu, const QRArea& area) {
-  const QRColumn* column = GetSelectedSource(area);
-  if (!column || !column->source) return;
   std::vector<VTextMenu::Item> formats;
-  for (const QRFormatChoice& choice : FormatsOfType(column->source->GetValueType()))
+  for (const QRFormatChoice& choice : FormatsOfSelection(area))
     formats.push_back({.command = kQRFormatCommand,
                        .title = PView(choice.title),
                        .parameter = static_cast<int32_t>(formats.size()) + 1});

@@ -1,7 +1,6 @@
 // What opens under the mouse in the designer, and the formats that values can have.
 #pragma once
 
-#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -15,8 +14,9 @@ class VFrame;
 struct QRFormatChoice {
   std::string title, format;
 };
-// Those that the database keeps come first. None: such values have no format.
-std::vector<QRFormatChoice> FormatsOfType(uint8_t valueType);
+// Of the selected column. Those that the database keeps come first. None: such values have no
+// format.
+std::vector<QRFormatChoice> FormatsOfSelection(const QRArea& area);
 
 // At a place on the screen, with what suits the selection. The commands go to the frame's area.
 void PopUpReportMenu(VFrame& frame, const QRArea& area, Point place);
