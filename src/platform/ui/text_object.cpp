@@ -437,4 +437,6 @@ Boolean TXNCanRedo(TXNObject object) {
   return !object->settings.readOnly && object->Changes().CanRedo();
 }
 
+void TXNForgetChanges(TXNObject object) { object->Changes().Clear(); }
+
 }  // namespace zv

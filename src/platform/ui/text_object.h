@@ -132,5 +132,6 @@ void TXNUndo(TXNObject object);
 void TXNRedo(TXNObject object);
 Boolean TXNCanUndo(TXNObject object);
 Boolean TXNCanRedo(TXNObject object);
+void TXNForgetChanges(TXNObject object);  // so that they stay
 
 }  // namespace zv

@@ -66,8 +66,7 @@ bool VFormObject_TextEntry::LoseFocus(bool validated) {
   if (!VFormObject_Control::LoseFocus(validated)) return false;
   VFilteredTextEdit* frame = guard ? TextFrame() : nullptr;
   if (!frame) return true;
-  if (validated && fHasEntered && GetEditedText() != fFoundText)
-    TellOfEntry({.text = fFoundText, .whole = {}});
+  if (validated) TellOfTyping();
   const VNoDrawFrameTextEdit quiet(frame);
   frame->SetFilterFormat({});
   LoadFrameText(false);
@@ -80,6 +79,17 @@ bool VFormObject_TextEntry::LoseFocus(bool validated) {
 void VFormObject_TextEntry::TellOfEntry(EnteredValue before) {
   if (auto* observer = dynamic_cast<EntryObserver*>(GetEntryHost()))
     observer->HasEntered(*this, std::move(before));
+}
+
+void VFormObject_TextEntry::TellOfTyping() {
+  if (fHasEntered && GetEditedText() != fFoundText) TellOfEntry({.text = fFoundText, .whole = {}});
+}
+
+void VFormObject_TextEntry::EndTyping() {
+  if (!TextFrame()) return;
+  TellOfTyping();
+  fFoundText = GetEditedText();
+  TextFrame()->ForgetChanges();
 }
 
 std::u16string VFormObject_TextEntry::GetEditedText() {

@@ -44,6 +44,9 @@ class VFormObject_TextEntry : public VFormObject_Control, private TextDropOwner 
   // The object has the focus. As if the user had entered that value, and `other` the one from
   // before.
   virtual void ExchangeEntered(EnteredValue& other);
+  // The user does something else, though the object keeps the focus. What he has typed is taken
+  // back as a whole, when that has been.
+  void EndTyping();
 
  protected:
   VFilteredTextEdit* TextFrame() const { return static_cast<VFilteredTextEdit*>(fTextFrame.get()); }
@@ -58,6 +61,7 @@ class VFormObject_TextEntry : public VFormObject_Control, private TextDropOwner 
   virtual uint32_t TextFrameOptions();
   virtual void ShowChoiceListOnEntry() {}
   void TellOfEntry(EnteredValue before);
+  void TellOfTyping();
 
   // --- Entry (text_entry.cpp) ---
 

@@ -181,13 +181,23 @@ void EntryUndo::WillBePressed(VFormObject& object) {
   }
 }
 
+// Rulers and pop-ups leave the focus where it is, whose own steps would go first.
+void EntryUndo::EndTypingBeside(VFormObject& pressed) {
+  auto* typed = dynamic_cast<VFormObject_TextEntry*>(fEntry.GetCurrentObject());
+  if (typed && typed != &pressed) typed->EndTyping();
+}
+
 void EntryUndo::HasEvent(VFormObject& object, int32_t event) {
   if (!IsNoting()) return;
-  if (IsNoStep(object, event)) return fSteps.Clear();
+  if (IsNoStep(object, event)) {
+    EndTypingBeside(object);
+    return fSteps.Clear();
+  }
   if (fBeforePress.empty() || fBeforePress.front().object.get() != &object ||
       !HasChanged(fBeforePress))
     return;
   std::vector<Choice> before = std::exchange(fBeforePress, {});
+  EndTypingBeside(object);
   if (&object.GetContext() != &fEntry || object.IsInRowBand(false)) return fSteps.Clear();
   fSteps.Add({}, std::make_unique<ChosenStep>(fEntry, std::move(before)));
 }

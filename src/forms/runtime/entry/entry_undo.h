@@ -34,6 +34,7 @@ class EntryUndo {
 
  private:
   bool IsNoting() const;
+  void EndTypingBeside(VFormObject& pressed);
 
   saisierec& fEntry;
   UndoSteps fSteps;

@@ -117,6 +117,7 @@ class VFrameTextEdit : public VFrame {
   virtual void Redo();
   virtual bool CanUndo() const { return fEngine->CanUndo(); }
   virtual bool CanRedo() const { return fEngine->CanRedo(); }
+  void ForgetChanges() { fEngine->ForgetChanges(); }  // they stay, and can't be taken back
 
   void SetPosition(int32_t h, int32_t v, Redraw redraw) override;
   void SetSize(int32_t width, int32_t height, Redraw redraw) override;

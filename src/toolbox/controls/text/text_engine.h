@@ -119,6 +119,7 @@ class VTextEngine : public VObject {
   bool Redo();
   bool CanUndo() const;
   bool CanRedo() const;
+  void ForgetChanges() { TXNForgetChanges(fText); }
 
  private:
   class Writable;
