@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <optional>
 #include <span>
+#include <string_view>
 
 #include "platform/base/numbers.h"
 #include "toolbox/core/text_compare.h"
@@ -102,6 +103,8 @@ Value ParseNumber(const std::string& text) {
 
 // False: the field would hold nothing of it, or a part. Long whole numbers travel as texts, and
 // lines of files may end in a return.
+constexpr char kBlanks[] = " \t\r\n";  // around numbers they mean nothing
+
 bool CanBecome(const Value& value, FieldType type) {
   const bool isText = value.kind == Value::kText;
   if (value.kind == Value::kNothing || (isText && value.text.empty())) return true;
@@ -114,7 +117,7 @@ bool CanBecome(const Value& value, FieldType type) {
     default: break;
   }
   if (!isText) return value.IsNumber();
-  const std::string text = value.text.substr(0, value.text.find_last_not_of(" \t\r\n") + 1);
+  const std::string text = value.text.substr(0, value.text.find_last_not_of(kBlanks) + 1);
   if (text.empty()) return true;
   int16_t index = 0;
   decimal number;
@@ -124,7 +127,9 @@ bool CanBecome(const Value& value, FieldType type) {
 }
 
 // Reals would lose the last digits of long ones.
-std::optional<int64_t> WholeNumberIn(const std::string& text) {
+std::optional<int64_t> WholeNumberIn(std::string_view text) {
+  text = text.substr(0, text.find_last_not_of(kBlanks) + 1);
+  text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
   int64_t number = 0;
   const char* const end = text.data() + text.size();
   const auto read = std::from_chars(text.data(), end, number);

@@ -88,6 +88,11 @@ TEST(ArraysIntoRecords, RefuseWhatDoesNotFit) {
                });
 }
 
+TEST(ArraysIntoRecords, KeepAllDigitsOfNumbersWithBlanksAroundThem) {
+  for (const char* text : {"12345678901234567", " 12345678901234567 \r"})
+    EXPECT_EQ(12345678901234567, ConvertValue(TextValue(text), kInteger64Field).integer);
+}
+
 TEST(Records, AreRefusedWhenNobodyCouldReadThemAgain) {
   std::string text = "database \"T\"\ntable 1 \"T\"\n";
   for (int i = 1; i <= 500; ++i)
