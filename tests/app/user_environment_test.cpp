@@ -7,6 +7,7 @@
 #include <fstream>
 #include <regex>
 
+#include "platform/draw/image_codecs.h"
 #include "tests/app/client_process.h"
 #include "tests/app/open_form.h"
 #include "tests/app/sample_server.h"
@@ -293,6 +294,33 @@ TEST(UserEnvironment, UndoTakesTheLastThingBack) {
 
 // What came before it would go in its place.
 TEST(UserEnvironment, UndoEndsAtARuler) {
+  for (const std::string between : {"key tab", "idle 5"}) {
+    SCOPED_TRACE(between);
+    SampleServer server;
+    ExpectCleanRun(server, R"(
+      wait "Companies: 120 of 120"
+      click "Tables" 90 40
+      wait "People: 240 of 240"
+      click obj "Name" 1 x2
+      wait "Entry for People"
+      click obj "Name"
+      key cmd+a
+      type "Zed Ray"
+      )" + between + R"(
+      click obj "vHours"
+      key cmd+z
+      click obj "bOK"
+      wait "People: 240 of 240"
+      key cmd+q
+    )");
+    server.Stop();
+    EXPECT_TRUE(Has(server.Dump(), "\"Zed Ray\", "));
+  }
+}
+
+TEST(UserEnvironment, APhotoTakesAPictureFile) {
+  const std::string image = TestHomeFolder() + "/dot.png";
+  std::ofstream(image, std::ios::binary) << WritePng({2, 2, {kOpaque, kOpaque, kOpaque, kOpaque}});
   SampleServer server;
   ExpectCleanRun(server, R"(
     wait "Companies: 120 of 120"
@@ -300,18 +328,15 @@ TEST(UserEnvironment, UndoEndsAtARuler) {
     wait "People: 240 of 240"
     click obj "Name" 1 x2
     wait "Entry for People"
-    click obj "Name"
-    key cmd+a
-    type "Zed"
-    key tab
-    click obj "vHours"
-    key cmd+z
+    drop ")" + image + R"(" obj "Photo"
+    idle 10
     click obj "bOK"
     wait "People: 240 of 240"
     key cmd+q
   )");
   server.Stop();
-  EXPECT_TRUE(Has(server.Dump(), "\"Zed\", "));
+  // The photo before is larger.
+  EXPECT_TRUE(std::regex_search(server.Dump(), std::regex("\"Anna 001\", [0-9]{2,3} bytes")));
 }
 
 // Nothing can be typed into the rows, so an empty record would be stored at once.

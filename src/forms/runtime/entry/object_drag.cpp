@@ -162,10 +162,16 @@ bool DragFormObject(VFormObject& object, const VClic& click) {
   return true;
 }
 
+// Files come when no process has its turn, so that no record is there to ask. Whether the picture
+// may be changed is seen when the form takes them.
 VFormObject* ObjectDropTarget::FindPictureAt(Point local) const {
   VFormObject* object = fEntry.window.IsDetached() ? nullptr : fEntry.FindObjectAt(local, false);
-  const bool isPicture = object && object->GetValueType() == kZvPicture;
-  return isPicture && object->CanTakeFocus(FocusReason::kClick) ? object : nullptr;
+  if (!object || !object->IsShownForEntry()) return nullptr;
+  const VFormObject::FieldInfo field = object->GetFieldInfo();
+  const bool isPicture = field.definition.HasField(field.field)
+                             ? field.definition.Field(field.field).type == kPictureField
+                             : object->GetValueType() == kZvPicture;
+  return isPicture ? object : nullptr;
 }
 
 bool ObjectDropTarget::Takes(const DataDrag& drag, Point local) const {
