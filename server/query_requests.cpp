@@ -40,6 +40,20 @@ bool MayCompare(const Session& session, const QueryBlock& query) {
   });
 }
 
+// Else a line would find nobody, and "except" would leave everybody.
+bool IsWithinReach(const Schema& schema, const QueryBlock& query) {
+  return std::ranges::all_of(query.lines, [&](const QueryLine& line) {
+    return AreRelated(schema, query.table, line.table);
+  });
+}
+
+// Only one record can tell the place of another one.
+bool HaveOneKeyEach(const Schema& schema, const QueryBlock& keys) {
+  return std::ranges::all_of(keys.lines, [&](const QueryLine& key) {
+    return key.table == keys.table || !FindWay(schema, keys.table, key.table).empty();
+  });
+}
+
 Result Search(Call& call, bool isInSelection) {
   QueryBlock query;
   const Result result = ReadQueryBlock(call.server.schema, call.body, call.session.Order(), query);
@@ -47,6 +61,7 @@ Result Search(Call& call, bool isInSelection) {
   // The records that belong to an open one: its form shows none.
   const bool mayCompare = MayCompare(call.session, query);
   if (!mayCompare && !query.isInternal) return kNotAllowed;
+  if (!IsWithinReach(call.server.schema, query)) return kOutOfRange;
   Session& session = call.session;
   const std::vector<int32_t> within = session.work.tables[query.table].selection;
   const int32_t limit = query.isInternal ? 0 : session.work.searchLimit;
@@ -82,6 +97,7 @@ Result Sort(Call& call) {
   const Result result = ReadQueryBlock(call.server.schema, call.body, call.session.Order(), keys);
   if (result != kDone) return result;
   if (!MayCompare(call.session, keys)) return kNotAllowed;
+  if (!HaveOneKeyEach(call.server.schema, keys)) return kOutOfRange;
   const std::vector<int32_t> given = SessionRecords(call.session).Selected(keys.table);
   if (given.size() * keys.lines.size() * sizeof(Value) > call.server.options.mostBytesAtOnce)
     return kTooLarge;

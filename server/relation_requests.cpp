@@ -41,6 +41,7 @@ Result Join(Call& call) {
   const Schema& schema = call.server.schema;
   if (!schema.HasTable(first) || !schema.HasTable(second)) return kOutOfRange;
   if (!MayRelate(call.session, first, second)) return kNotAllowed;
+  if (!AreRelated(schema, first, second)) return kOutOfRange;
   const std::vector<int32_t> given = call.session.work.tables[first].selection;
   RecordSet found;
   const bool isDone = WorkBeforeClient(call, int32_t(given.size()), [&](Progress& progress) {

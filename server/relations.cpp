@@ -55,6 +55,11 @@ std::vector<Relation> FindWay(const Schema& schema, int from, int to) {
   return way;
 }
 
+bool AreRelated(const Schema& schema, int table, int other) {
+  return table == other || !FindWay(schema, table, other).empty() ||
+         !FindWay(schema, other, table).empty();
+}
+
 RecordSet RecordsWithValues(SessionRecords& records, int table, const FieldPath& field,
                             const std::vector<Value>& values, Progress& progress) {
   const FieldDefinition* definition = records.GetSchema().Field(table, field);

@@ -26,6 +26,10 @@ std::optional<Relation> RelationOf(const Schema& schema, int table, const FieldP
 // when there is none.
 std::vector<Relation> FindWay(const Schema& schema, int from, int to);
 
+// Whether such a way leads from one of the tables to the other. Two that only have relations to the
+// same third one aren't related: there may be several of those, and each would mean other records.
+bool AreRelated(const Schema& schema, int table, int other);
+
 // The records of `table` that have one of the values in a field.
 RecordSet RecordsWithValues(SessionRecords& records, int table, const FieldPath& field,
                             const std::vector<Value>& values, Progress& progress);

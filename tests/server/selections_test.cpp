@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "platform/base/bytes.h"
+#include "server/building.h"
 #include "server/record_stream.h"
 #include "tests/server/test_server.h"
 #include "tests/support/test_places.h"
@@ -404,6 +405,56 @@ TEST(Relations, LeadFromSelectionToSelection) {
   client.AskPatiently(122, Bytes("0002 0001"));
   EXPECT_EQ(Hex(Bytes("00000002 00000003 00000003")), Hex(client.Receive(12)));
   EXPECT_EQ("02", Selected(client));
+}
+
+// Lines stand between customers and products. Other tables might, too, and have other customers.
+TEST(Relations, AreFollowedOneWayOnly) {
+  const std::string folder = TestHomeFolder() + "/";
+  std::ofstream(folder + "shop.zvt") << R"(database "Shop"
+design
+table 1 "Customers"
+  field 1 "ID" longint unique
+table 2 "Invoices"
+  field 1 "ID" longint unique
+  field 2 "Customer" longint -> 1.1
+table 3 "Lines"
+  field 1 "Invoice" longint -> 2.1
+  field 2 "Product" longint -> 4.1
+table 4 "Products"
+  field 1 "ID" longint unique
+user 1 "Designer"
+user 2 "Administrator"
+data 1 from customers.csv
+data 2 from invoices.csv
+data 3 from lines.csv
+data 4 from products.csv
+)";
+  std::ofstream(folder + "customers.csv") << "ID\n1\n2\n";
+  std::ofstream(folder + "invoices.csv") << "ID,Customer\n1,2\n2,1\n";
+  std::ofstream(folder + "lines.csv") << "Invoice,Product\n1,1\n2,2\n";
+  std::ofstream(folder + "products.csv") << "ID\n1\n2\n";
+  BuildDatabase(folder + "shop.zvt", {}, folder + "shop.zvdb");
+  const TestServer server(folder + "shop.zvdb");
+  TestClient client(server);
+  const auto search = [&](int16_t table, int16_t other, uint8_t conjunction = 0) {
+    const std::string query = Query(table, {Line(1, other, 1, 9, Bytes("00000001"), conjunction)});
+    if (client.AskPatiently(35, query).status != 0) return std::string("refused");
+    client.Receive(16);
+    return Selected(client, table);
+  };
+  EXPECT_EQ("1", search(1, 3));
+  EXPECT_EQ("0", search(3, 4));
+  EXPECT_EQ("refused", search(1, 4));
+  EXPECT_EQ("refused", search(1, 4, 3));  // all but those
+  EXPECT_EQ("refused", search(4, 1));
+
+  const auto sort = [&](int16_t table, int16_t other) {
+    return client.AskPatiently(36, Query(table, {Line(1, other, 3, 5, {})})).status;
+  };
+  EXPECT_EQ(0, sort(3, 1));
+  EXPECT_EQ(-10603, sort(1, 3));  // a customer has many lines
+  EXPECT_EQ(-10603, sort(1, 4));
+  EXPECT_EQ(-10603, client.AskPatiently(122, Bytes("0001 0004")).status);
 }
 
 TEST(Arrays, TakeAndGiveTheValuesOfASelection) {

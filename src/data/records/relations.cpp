@@ -120,6 +120,11 @@ std::vector<TableField> FindRelationPath(int16_t from, int16_t to) {
   return path;
 }
 
+bool AreRelated(int16_t table, int16_t other) {
+  return table == other || !FindRelationPath(table, other).empty() ||
+         !FindRelationPath(other, table).empty();
+}
+
 std::optional<int32_t> FindRecordByKey(TypedValue& key, int16_t index, int16_t table,
                                        Wildcards wildcards) {
   ByteWriter body(ServerByteOrder());

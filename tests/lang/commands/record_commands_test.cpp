@@ -367,6 +367,8 @@ TEST_F(RecordCommandsTest, ApplyAFormulaToTheSelection) {
   EXPECT_EQ(Evaluate("Records in selection"), 3);
   Run("Query([Firms]Name;=;\"Oslo\")");
   EXPECT_EQ(Evaluate("[Firms]Turnover"), 6000);
+  // Nobody would store these.
+  EXPECT_EQ(ErrorOf("Select all records([People])\nApply formula([People];[Firms]Size:=1)"), 22);
 }
 
 // Looking for a table in the first argument must not run a part of the formula.

@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
 #include "data/records/formula_records.h"
 #include "data/records/named_selections.h"
@@ -272,17 +273,32 @@ struct Changes {
 // Asked when the user wants to stop, or to quit, after so many records. True: he does.
 using StopQuestion = bool (*)(int32_t done, int32_t total);
 
-// A field that gets its value from the record alone doesn't notice when the others are stored.
-RecordBatch::Travel TravelOf(Handle formula, int16_t table, const FormulaNeeds& needs) {
+// Nothing: the formula doesn't begin with an assignment to a field.
+std::optional<ZvFieldReference> AssignedField(Handle formula, int16_t table) {
   int32_t offset = 0;
   TokenRecord target, assignment;
   ReadNextToken(formula, target, offset);
   ReadNextToken(formula, assignment, offset);
-  const bool isOwnField = target.kind == kFieldToken && target.field.depth == 0 &&
-                          (target.field.table == 0 || target.field.table == table);
-  return isOwnField && assignment.kind == kAssignment && needs.areAll
-             ? RecordBatch::Travel::kTogether
-             : RecordBatch::Travel::kAlone;
+  if (target.kind != kFieldToken || assignment.kind != kAssignment) return {};
+  if (target.field.table == 0) target.field.table = table;
+  return target.field;
+}
+
+// A field that gets its value from the record alone doesn't notice when the others are stored.
+RecordBatch::Travel TravelOf(Handle formula, int16_t table, const FormulaNeeds& needs) {
+  const auto field = AssignedField(formula, table);
+  const bool isOwnField = field && field->depth == 0 && field->table == table;
+  return isOwnField && needs.areAll ? RecordBatch::Travel::kTogether : RecordBatch::Travel::kAlone;
+}
+
+// Related records come and go with those of the selection, and only the latter are stored. The user
+// or the method is told.
+bool IsForRelatedRecords(Handle formula, int16_t table) {
+  constexpr int16_t kOtherTable = 22;
+  const auto field = AssignedField(formula, table);
+  if (!field || field->table == table || !LeadsToRecordOf(table, field->table)) return false;
+  ShowRuntimeError(kOtherTable, field->table);
+  return true;
 }
 
 Changes ChangeRecords(Handle tokens, TableState& state, std::span<const int32_t> records,
@@ -344,7 +360,8 @@ Changes ChangeSelection(Handle tokens, int16_t table, std::vector<int32_t>& reco
   const FormulaNeeds needs = gLanguageHost.NeedsOfFormula(table, tokens);
   const bool mayRead =
       state->selectionCount == 0 || FormulaRecords::MayRead(table, needs, kRecordNotModified);
-  const bool isPossible = mayRead && !IsOutOfReach(table, needs);
+  const bool isPossible =
+      mayRead && !IsOutOfReach(table, needs) && !IsForRelatedRecords(tokens, table);
   // By their numbers: the formula may delete some.
   std::optional<std::vector<int32_t>> selected = GetSelectionRecordNumbers(table, {});
   if (!isPossible) {

@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "data/lists/choice_lists.h"
+#include "data/records/relations.h"
 #include "data/structure/chooser_lists.h"
 #include "data/structure/chooser_names.h"
 #include "data/structure/title_lists.h"
@@ -370,8 +371,19 @@ class QueryDialog final : public ADialZv {
     constexpr uint16_t kSearchableFields =
         kSortedByText | kWithoutBlobs | kWithoutPictures | kByTitles;
     BuildTableFieldList(fTable, gListKind, kSearchableFields, *fFields);
+    if (gListKind == FieldListKind::kAllTables) LeaveOutUnrelatedTables();
     HListRebuildRows(*fFields);
     ShowList(kFields, *fFields);
+  }
+
+  // The server refuses to search by their fields.
+  void LeaveOutUnrelatedTables() {
+    for (HListItem* item = fFields->items.first; item;) {
+      HListItem* const next = item->next;
+      if (!AreRelated(fTable->number, PlaceOfItem(*item).definition->number))
+        HListDeleteItem(*fFields, *item);
+      item = next;
+    }
   }
 
   void RefreshQueryLineArrays() {

@@ -4,6 +4,7 @@
 
 #include "data/records/named_selections.h"
 #include "data/records/record_save.h"
+#include "data/structure/chooser_lists.h"
 #include "forms/runtime/userenv/query_document.h"
 #include "tests/forms/runtime/userenv/editor_fixture.h"
 #include "tests/support/test_places.h"
@@ -199,6 +200,27 @@ TEST_F(QueryEditorTest, FindsRecordsByTheirSubrecords) {
   };
   EXPECT_TRUE(RunQueryEditor(kFirms, fLines));
   EXPECT_EQ(Names(), "Oslo ");
+}
+
+// Others can't be searched by.
+TEST_F(QueryEditorTest, OffersTheFieldsOfRelatedTables) {
+  const auto offered = [this] {
+    std::string tables;
+    FakeForm::gSteps = {
+        {"tListKind", 4, Set("tListKind", static_cast<int32_t>(FieldListKind::kAllTables))},
+        {"bCancel", 4,
+         [&](DialogContext& dialog) {
+           const HList* fields = ListOf(dialog, "lfields");
+           for (const HListItem* item = fields->items.first; item; item = item->next)
+             tables += item->text;
+         }},
+    };
+    EXPECT_FALSE(RunQueryEditor(kFirms, fLines));
+    return tables;
+  };
+  EXPECT_EQ(offered(), "[Firms][People]");
+  GetTable(kPeople).Field(2).related = {};
+  EXPECT_EQ(offered(), "[Firms]");
 }
 
 TEST_F(QueryEditorTest, SearchesInTheSelection) {
