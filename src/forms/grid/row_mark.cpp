@@ -127,7 +127,8 @@ bool RowMark::IsOnItsWay() const { return fName > 0 && FindAgain() > fRows->Coun
 // While a column that tells something about the rows is as it was, only values have changed. But
 // where the name has gone to another row, the other columns are still to follow.
 bool RowMark::IsWhereItWas() const {
-  if (fName > 0 && !HasSame(fName, fRow) && FindAgain() > 0) return false;
+  const bool isNameTyped = fName == fColumn;
+  if (fName > 0 && !isNameTyped && !HasSame(fName, fRow) && FindAgain() > 0) return false;
   const auto isAsItWas = [this](int32_t column) {
     return fRows->GetStamp(column) == fStamps[column - 1];
   };

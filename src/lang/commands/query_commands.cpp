@@ -29,6 +29,7 @@
 #include "lang/values/value_kinds.h"
 #include "net/link/language_host.h"
 #include "resources/lang/query_commands.h"
+#include "toolbox/core/number_format.h"
 #include "toolbox/core/run_state.h"
 #include "toolbox/core/typed_values.h"
 #include "toolbox/core/value_text.h"
@@ -74,13 +75,20 @@ bool IsTextField(uint8_t type) { return type == kAlphaField || type == kTextFiel
 
 enum class TextsAsNumbers : bool { kNo, kYes };
 
-// As a whole.
+// Units may stand behind a number, and the like.
 bool HoldsValue(PView text, uint8_t fieldType) {
   switch (fieldType) {
-    case kDateField: return ReadTypedDate(text, {}) == ParseDate(text);
-    case kTimeField: return ReadTypedTime(text).has_value();
+    case kDateField: {
+      const DateRecord date = ParseDate(text);
+      return date != DateRecord() || ReadTypedDate(text, {}) == date;
+    }
+    case kTimeField: {
+      int32_t seconds = 0;
+      ParseTime(text, seconds);
+      return seconds != 0 || ReadTypedTime(text).has_value();
+    }
     case kBooleanField: return true;
-    default: return ReadTypedNumber(text).has_value();
+    default: return ParseReal(text) != 0 || ReadTypedNumber(text).has_value();
   }
 }
 

@@ -178,7 +178,8 @@ TEST_F(RecordCommandsTest, QueriesFindNothingBeyondATextThatIsNoValue) {
     EXPECT_EQ(ErrorOf("Query([Firms];[Firms]" + std::string(condition) + ")"), 54) << condition;
     EXPECT_EQ(Evaluate("Records in selection([Firms])"), 0) << condition;
   }
-  for (const char* condition : {"Since;>=;\"\"", "Turnover;>=;\"\"", "Since;>=;\"01/01/1900\""})
+  for (const char* condition : {"Since;>=;\"\"", "Turnover;>=;\"\"", "Since;>=;\"01/01/1900\"",
+                                "Turnover;>=;\"12 EUR\""})
     EXPECT_EQ(ErrorOf("Query([Firms];[Firms]" + std::string(condition) + ")"), 0) << condition;
   Run("Query([Firms];[Firms]Turnover;=;\"Rio\";*)\nQuery([Firms];|;[Firms]Name;=;\"Rio\")");
   EXPECT_EQ(PendingRuntimeError(), 0);
