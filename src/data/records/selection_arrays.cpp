@@ -118,6 +118,21 @@ void ACVCritArray::FetchVariables() {
   }
 }
 
+OwnedValue InArrayOfBefore(uint8_t type, OwnedValue numbers) {
+  const bool isNarrow =
+      type == kZvIntegerArray || type == kZvLongintArray || type == kZvBooleanArray;
+  const bool areNumbers = numbers.type == kZvRealArray || numbers.type == kZvLongintArray ||
+                          numbers.type == kZvIntegerArray || numbers.type == kZvInteger64Array;
+  OwnedValue array;
+  if (!isNarrow || !areNumbers || !MakeEmptyArray(array, type)) return numbers;
+  for (int32_t i = 1; i <= GetArraySize(numbers); ++i) {
+    const bool isAppended = AppendArrayElement(array, GetArrayElementAsLong(numbers, i));
+    if (!isAppended || GetArrayElementAsReal(array, i) != GetArrayElementAsReal(numbers, i))
+      return numbers;
+  }
+  return array;
+}
+
 ArrayKind ACVCritArray::KindFor(const Entry& entry) {
   const ArrayKind kind = KindOf(entry.value);
   const uint8_t type = TypeOfField(entry.table, entry.field);
@@ -172,6 +187,8 @@ int16_t ACVCritArray::Receive(int32_t first, int32_t last, bool& typesDiffer) {
     if (TravelsAsText(fEntries[i])) values[i] = NumbersOfTexts(values[i]);
     if (values[i].type == kZvUndefined) return kMemoryFull;
     const ArrayKind wanted = KindOf(fEntries[i].value);
+    if (!gCompiledVariables.AreUsed())
+      values[i] = InArrayOfBefore(static_cast<uint8_t>(wanted.type), std::move(values[i]));
     const bool isFixed = gCompiledVariables.AreUsed() && wanted.type != ArrayKind().type;
     if (isFixed && !AreSameKind(wanted, KindOf(values[i])))
       typesDiffer = true;

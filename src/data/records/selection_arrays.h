@@ -13,9 +13,11 @@ namespace zv {
 struct ArrayKind;
 struct TableState;
 
-// Whether an array, which may be left over from another field, keeps all that this one holds. Those
-// of compiled code are what they are.
+// Whether an array, which may be left over from another field, has room for all that this one can
+// hold. Those of compiled code are what they are.
 bool HoldsFieldValues(uint8_t arrayType, uint8_t fieldType);
+// The same numbers in an array of the type that was there before, if that keeps each of them.
+OwnedValue InArrayOfBefore(uint8_t type, OwnedValue numbers);
 
 // Pairs of a field and the array that takes or gives its values.
 class ACVCritArray {

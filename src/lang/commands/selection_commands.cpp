@@ -253,7 +253,7 @@ void DistinctValues(CommandParams& params) {
     if (ResizeArrayValue(before, 0)) SetArgumentValue(params, 2, std::move(before));
     return RaiseError(params, kNoArrayError);
   }
-  SetArgumentValue(params, 2, std::move(values));
+  SetArgumentValue(params, 2, InArrayOfBefore(before.type, std::move(values)));
   SetOK(true);
 }
 

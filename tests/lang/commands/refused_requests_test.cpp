@@ -305,7 +305,8 @@ TEST_F(WrongArgumentsTest, TakeArraysThatHoldTheFieldsValues) {
   } cases[] = {{"text", "Name", kZvTextArray},        {"text", "ID", kZvTextArray},
                {"text", "Since", kZvDateArray},       {"longint", "Name", kZvTextArray},
                {"longint", "Turnover", kZvRealArray}, {"longint", "ID", kZvLongintArray},
-               {"boolean", "ID", kZvLongintArray},    {"real", "ID", kZvRealArray}};
+               {"boolean", "ID", kZvLongintArray},    {"integer", "ID", kZvIntegerArray},
+               {"real", "ID", kZvRealArray}};
   for (const auto& [declared, field, type] : cases) {
     for (const char* command : {"Fields to arrays", "Distinct values"}) {
       Run("Select all records([Firms])\nDeclare " + std::string(declared) + " array(values;0)\n" +
