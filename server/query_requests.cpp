@@ -47,11 +47,13 @@ bool IsWithinReach(const Schema& schema, const QueryBlock& query) {
   });
 }
 
-// Only one record can tell the place of another one.
-bool HaveOneKeyEach(const Schema& schema, const QueryBlock& keys) {
-  return std::ranges::all_of(keys.lines, [&](const QueryLine& key) {
-    return key.table == keys.table || !FindWay(schema, keys.table, key.table).empty();
+// Only one record can tell the place of another one: other keys are passed over. False: none is
+// left.
+bool KeepKeysWithinReach(const Schema& schema, QueryBlock& keys) {
+  const size_t passedOver = std::erase_if(keys.lines, [&](const QueryLine& key) {
+    return key.table != keys.table && FindWay(schema, keys.table, key.table).empty();
   });
+  return passedOver == 0 || !keys.lines.empty();
 }
 
 Result Search(Call& call, bool isInSelection) {
@@ -97,7 +99,7 @@ Result Sort(Call& call) {
   const Result result = ReadQueryBlock(call.server.schema, call.body, call.session.Order(), keys);
   if (result != kDone) return result;
   if (!MayCompare(call.session, keys)) return kNotAllowed;
-  if (!HaveOneKeyEach(call.server.schema, keys)) return kOutOfRange;
+  if (!KeepKeysWithinReach(call.server.schema, keys)) return kOutOfRange;
   const std::vector<int32_t> given = SessionRecords(call.session).Selected(keys.table);
   if (given.size() * keys.lines.size() * sizeof(Value) > call.server.options.mostBytesAtOnce)
     return kTooLarge;

@@ -454,6 +454,13 @@ data 4 from products.csv
   EXPECT_EQ(0, sort(3, 1));
   EXPECT_EQ(-10603, sort(1, 3));  // a customer has many lines
   EXPECT_EQ(-10603, sort(1, 4));
+  // By what is left, as sorts that are stored do.
+  const std::string byNumber = Line(1, 1, 5, 5, {}), byInvoice = Line(1, 2, 3, 5, {});
+  for (const auto& keys : {std::vector{byInvoice, byNumber}, std::vector{byNumber, byInvoice}}) {
+    Play(client, {{17, "0001", "00000002"}});
+    EXPECT_EQ(0, client.AskPatiently(36, Query(1, keys)).status);
+    EXPECT_EQ("10", Selected(client));
+  }
   EXPECT_EQ(-10603, client.AskPatiently(122, Bytes("0001 0004")).status);
 }
 
