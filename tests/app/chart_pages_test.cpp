@@ -654,6 +654,51 @@ key cmd+q
 )");
 }
 
+// The message covers the list, which is drawn again behind it.
+TEST_F(ChartPagesTest, TellOnceOfFormulasThatFailInTheRowsOfLists) {
+  WriteEntryWithPlan();
+  Write("list.form",
+        "form \"List\"\n"
+        "markers header 0 detail 110 break 110 footer 110\n"
+        "field Title at 2,1 100x18\n"
+        "area Plan at 120,2 400x100 format=\"_Chart Page\"\n");
+  Write("start.txt",
+        "Declare text array(aAllowed;1)\naAllowed{1}:=\"Tell\"\nSet allowed methods(aAllowed)\n");
+  Write("tell.txt",
+        "Declare text array(aTexts;2)\n$0:=[Plans]Title\n"
+        "If ($0=\"Second\")\n$0:=aTexts{7}\nEnd if\n");
+  const ServerProcess server(std::string(kDatabase) +
+                             "method \"Startup\" from start.txt\nmethod \"Tell\" from tell.txt\n");
+  ExpectCleanRun(server, R"(
+wait "Plans"
+click obj "Title" 1 x2
+wait "Entry for"
+idle 10
+click obj "Plan" "tool1"
+click "Entry for" 160 160
+type "Tell"
+key cmd+a
+popup "Turn Text into Value"
+click obj "Plan" "menu6"
+idle 10
+popup "Save for All Records"
+click obj "Plan" "menu1"
+idle 10
+click obj "bCancel"
+wait "Plans"
+key cmd+q
+)");
+  ExpectCleanRun(server, R"(
+wait obj "bContinue"
+png message.png
+click obj "bContinue"
+gone obj "bContinue"
+idle 20
+png rows.png
+key cmd+q
+)");
+}
+
 // The related records of one firm aren't those of the next, nor what a method has looked at before
 // it selected others.
 TEST_F(ChartPagesTest, ShowWhatIsRelatedToEachRecord) {

@@ -95,8 +95,10 @@ void VFormListContext::VisitRows(const DrawnRows& rows,
   const std::unique_ptr<VDrawListFormIterator> loader = MakeDrawIterator(true, rows);
   for (int32_t row = rows.first; row < rows.first + rows.count && !gProcesses.MustStop(); ++row) {
     const PlacedIn placed(*this, row);
-    RunWhileDrawing([&] { loader->LoadRow(row); });
-    TellPluginAreasOfRow(*this);
+    RunWhileDrawing([&] {
+      loader->LoadRow(row);
+      TellPluginAreasOfRow(*this);
+    });
     if (!GetTableContext()->GetRecordBuffer()) continue;  // others have deleted it
     if (loader->runRowEvent) RunRowEvent(*loader);
     visit(row);
@@ -187,12 +189,14 @@ void VFormListContext::DrawRowIn(RgnHandle area, int32_t row, const Rows& rows,
   const PlacedIn placed(*this, row);
   bool hasRecord = row < rows.first + rows.count;
   if (loader && hasRecord) {
-    RunWhileDrawing([&] { loader->LoadRow(row); });
-    TellPluginAreasOfRow(*this);
+    RunWhileDrawing([&] {
+      loader->LoadRow(row);
+      TellPluginAreasOfRow(*this);
+    });
     hasRecord = GetTableContext()->GetRecordBuffer();  // others may have deleted it
     if (hasRecord && loader->runRowEvent) RunRowEvent(*loader);
   }
-  DrawRow(area, row, hasRecord);
+  RunWhileDrawing([&] { DrawRow(area, row, hasRecord); });  // chart pages have formulas
 }
 
 void VFormListContext::RunRowEvent(VDrawListFormIterator& rows) {
