@@ -75,7 +75,7 @@ CellKind VFormGridView::KindOf(int32_t column) const {
 void VFormGridView::FollowRows() {
   const ObjectGuard guard(&fGrid);
   if (fEditCell.column > 0) {
-    if (const int32_t row = fOpenRow.Find()) {
+    if (const int32_t row = fOpenRow.Find(RowMark::Filling::kMayGoOn)) {
       MoveOpenCell(row);
       Rows().SetCurrentRow(row);  // new arrays have none
     } else {

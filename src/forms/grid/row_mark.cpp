@@ -126,9 +126,9 @@ bool RowMark::IsOnItsWay() const { return fName > 0 && FindAgain() > fRows->Coun
 
 // While a column that tells something about the rows is as it was, only values have changed. But
 // where the name has gone to another row, the other columns are still to follow.
-bool RowMark::IsWhereItWas() const {
-  const bool isNameTyped = fName == fColumn;
-  if (fName > 0 && !isNameTyped && !HasSame(fName, fRow) && FindAgain() > 0) return false;
+bool RowMark::IsWhereItWas(Filling filling) const {
+  const bool mayFollow = filling == Filling::kMayGoOn && fName != fColumn;
+  if (mayFollow && fName > 0 && !HasSame(fName, fRow) && FindAgain() > 0) return false;
   const auto isAsItWas = [this](int32_t column) {
     return fRows->GetStamp(column) == fStamps[column - 1];
   };
@@ -168,9 +168,9 @@ bool RowMark::HasStayed() const {
   return isNumbered && stayed > 0;
 }
 
-int32_t RowMark::Find() const {
+int32_t RowMark::Find(Filling filling) const {
   if (fRow < 1 || std::ssize(fStamps) != std::ssize(fSettings->columns)) return 0;
-  if (IsOnItsWay() || IsWhereItWas()) return fRow <= fRows->Count() ? fRow : 0;
+  if (IsOnItsWay() || IsWhereItWas(filling)) return fRow <= fRows->Count() ? fRow : 0;
   if (const int32_t row = FindAgain()) return row;
   return fRow <= fRows->Count() && (HasAll(fRow) || HasStayed()) ? fRow : 0;
 }

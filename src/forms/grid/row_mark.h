@@ -18,7 +18,10 @@ class RowMark {
   // The cell of the column is meant: while its array stays as it is, so does the row.
   RowMark(const ListBoxSettings& settings, const GridRows& rows, int32_t column, int32_t row);
 
-  int32_t Find() const;  // 0: it is gone, or nothing tells where it is
+  // Other processes fill the arrays one after the other.
+  enum class Filling : bool { kIsDone, kMayGoOn };
+  // 0: it is gone, or nothing tells where it is.
+  int32_t Find(Filling filling = Filling::kIsDone) const;
   // After the list box's own methods, which may change all of a row at once where it stands.
   int32_t FindOr(int32_t row) const {
     const int32_t found = Find();
@@ -30,7 +33,7 @@ class RowMark {
  private:
   std::vector<uint32_t> Stamps() const;
   int32_t FindAgain() const;  // by what it is known by
-  bool IsWhereItWas() const;
+  bool IsWhereItWas(Filling filling) const;
   bool IsName(int32_t column) const;
   int32_t FindName() const;
   bool HasSame(int32_t column, int32_t row) const;

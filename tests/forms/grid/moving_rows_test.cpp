@@ -179,6 +179,25 @@ TEST_F(MovingRowsTest, GetAValueThatIsTypedOverLikeTheOneBefore) {
   }
 }
 
+// What a method works out from the values moves from row to row, and they stay.
+TEST_F(MovingRowsTest, StayWhereTheirMethodGivesThemOtherRanks) {
+  constexpr CommandNumber kBeep{151};
+  static auto* running = this;
+  running = this;
+  RegisterCommand(kBeep, [](CommandParams&) {
+    if (running->context->host.events.back() == kEventDataChange)
+      running->FillColumn(0, "silver|bronze|gold");
+  });
+  WriteCode(2000, "Beep");
+  UseColumns("rank points note");
+  Fill("bronze 10 -|silver 20 -|gold 30 -");
+  Show();
+  Focus("list");
+  Grid().GoToElement(1, Part("points").get());
+  for (const char* key : {"2", "5", "tab", "x", "return"}) Key("list", key);
+  EXPECT_EQ(RowWith("x"), 1);
+}
+
 class ProductsTest : public GridTest {
  protected:
   std::string InStock() {
