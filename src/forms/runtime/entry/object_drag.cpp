@@ -252,7 +252,7 @@ void ObjectDropTarget::Drop(DataDrag& drag, Point mouse) {
 }
 
 void ObjectDropTarget::TakeFile(const ImageFile& image) {
-  if (!image.target) return;
+  if (!image.target || !image.target->CanTakeFocus(FocusReason::kClick)) return;
   const OwnedValue picture = PictureValueOf(ImportPictureFromFile(image.file));
   if (picture.bytes.data) return EnterValue(fEntry, *image.target.get(), picture);
   VText message(GetIndexedString(kNoPictureThereText).View());

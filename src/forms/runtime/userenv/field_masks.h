@@ -17,7 +17,4 @@ std::string DropMaskSigns(std::string_view text, const EntryMask& mask);
 // In what they search for, which they write as their forms show it.
 void TakeMaskSignsOut(QueryCriterion& criterion, TableDefinition table);
 
-// Users write values as their forms show them.
-void TakeMaskSignsOut(QueryCriterion& criterion, TableDefinition table);
-
 }  // namespace zv
