@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "lang/commands/argument_text.h"
+#include "lang/interp/process/array_element.h"
+#include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/program_environment.h"
 #include "lang/interp/run/binary_operators.h"
 #include "lang/interp/run/bytes_args.h"
@@ -68,7 +70,7 @@ void SetOutput(const CommandParams& params, int n, std::string_view bytes) {
     return AssignBlobToArgument(params, n, OwnedHandle(NewHandleOf(bytes.data(), bytes.size())));
   OwnedValue text;
   SetValueFromText(std::string_view(TextFromUtf8(bytes)).substr(0, kMaxCombinedText), text);
-  SetArgumentValue(params, n, std::move(text));
+  if (!TrySetArgumentValue(params, n, std::move(text))) RaiseError(params, kElementTypeError);
 }
 
 // Texts travel in UTF-8, BLOBs as they are.

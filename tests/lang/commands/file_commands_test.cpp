@@ -133,10 +133,10 @@ TEST_F(FileCommandsTest, ChangeProperties) {
   EXPECT_FALSE(Variable("invisible").boolean);
   EXPECT_EQ(Variable("changed").date.year, 2004);
   EXPECT_EQ(Variable("at").time, 4 * 3600 + 5 * 60 + 6);
-  // What was declared as something else is no place for it: the value from before would pass for
-  // it.
+  // What is declared as something else is empty: the value from before would pass for it.
   Run("Declare text(when)\nwhen:=\"yesterday\"");
-  EXPECT_EQ(ErrorOf("Get document properties(a;locked;invisible;day;time;when)"), 54);
+  Expect("Get document properties(a;locked;invisible;day;time;when)", true);
+  EXPECT_EQ(Text("when"), "");
   Expect("Set document properties(a;False)", true);
   Expect("Set document properties(a;False;False;!00/00/00!;?00:00:00?;!00/00/00!;?00:00:00?)",
          true);

@@ -192,8 +192,17 @@ void SetArgumentTime(const CommandParams& params, int n, int32_t seconds) {
   SetArgumentValue(params, n, std::move(value));
 }
 
+// One variable may take all that nobody needs, whatever it is declared as: it is empty then, as the
+// value from before would pass for the new one.
 void SetArgumentValue(const CommandParams& params, int n, OwnedValue value) {
-  if (!TrySetArgumentValue(params, n, std::move(value))) RaiseError(params, kElementTypeError);
+  const bool isArray = IsArrayType(value.type);
+  if (TrySetArgumentValue(params, n, std::move(value))) return;
+  TypedValue* const target = ArgTarget(params, n, TargetUse::kChange);
+  if (isArray || !target || IsArrayType(target->type)) return RaiseError(params, kElementTypeError);
+  if (target->type == kZvString) return SetValueFromText({}, *target);
+  const auto type = target->type;
+  ClearValue(*target);
+  target->type = type;
 }
 
 bool TrySetArgumentValue(const CommandParams& params, int n, OwnedValue value) {
