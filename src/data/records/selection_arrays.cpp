@@ -19,15 +19,14 @@
 #include "toolbox/core/last_error.h"
 
 namespace zv {
+namespace {
+
+constexpr int16_t kNoArraysError = 52, kOtherTypeError = 61;  // of the language
 
 struct ArrayKind {
   int16_t type = 12;  // that which fits the field
   int16_t stringLength = 0;
 };
-
-namespace {
-
-constexpr int16_t kNoArraysError = 52, kOtherTypeError = 61;  // of the language
 
 // What compiled code has declared counts as the array that it will be.
 ArrayKind KindOf(const TypedValue& value) {
@@ -77,30 +76,14 @@ OwnedValue TextsOfNumbers(const TypedValue& numbers) {
   return texts;
 }
 
-uint8_t TypeOfField(int16_t table, int16_t field) {
+bool IsInteger64Field(int16_t table, int16_t field) {
   const TableDefinition definition = GetTable(table);
-  return definition.HasField(field) ? definition.Field(field).type : uint8_t{kTextField};
+  return definition.HasField(field) && definition.Field(field).type == kInteger64Field;
 }
 
 bool SwapsValues() { return ServerByteOrder() != std::endian::big; }
 
 }  // namespace
-
-bool HoldsFieldValues(uint8_t arrayType, uint8_t fieldType) {
-  if (gCompiledVariables.AreUsed()) return true;
-  const bool isBoolean = fieldType == kBooleanField;
-  const bool isInteger = isBoolean || fieldType == kIntegerField;
-  const bool isLongint = isInteger || fieldType == kLongintField || fieldType == kTimeField;
-  switch (arrayType) {
-    case kZvTextArray:
-    case kZvStringArray: return true;
-    case kZvRealArray: return isLongint || fieldType == kRealField || fieldType == kInteger64Field;
-    case kZvLongintArray: return isLongint;
-    case kZvIntegerArray: return isInteger;
-    case kZvBooleanArray: return isBoolean;
-    default: return false;
-  }
-}
 
 void ACVCritArray::AddValueEntry(OwnedValue array, int16_t table, int16_t field) {
   fEntries.push_back({MainTable(table), field, std::move(array)});
@@ -118,31 +101,10 @@ void ACVCritArray::FetchVariables() {
   }
 }
 
-OwnedValue InArrayOfBefore(uint8_t type, OwnedValue numbers) {
-  const bool isNarrow =
-      type == kZvIntegerArray || type == kZvLongintArray || type == kZvBooleanArray;
-  const bool areNumbers = numbers.type == kZvRealArray || numbers.type == kZvLongintArray ||
-                          numbers.type == kZvIntegerArray || numbers.type == kZvInteger64Array;
-  OwnedValue array;
-  if (!isNarrow || !areNumbers || !MakeEmptyArray(array, type)) return numbers;
-  for (int32_t i = 1; i <= GetArraySize(numbers); ++i) {
-    const bool isAppended = AppendArrayElement(array, GetArrayElementAsLong(numbers, i));
-    if (!isAppended || GetArrayElementAsReal(array, i) != GetArrayElementAsReal(numbers, i))
-      return numbers;
-  }
-  return array;
-}
-
-ArrayKind ACVCritArray::KindFor(const Entry& entry) {
-  const ArrayKind kind = KindOf(entry.value);
-  const uint8_t type = TypeOfField(entry.table, entry.field);
-  return HoldsFieldValues(static_cast<uint8_t>(kind.type), type) ? kind : ArrayKind();
-}
-
 bool ACVCritArray::TravelsAsText(const Entry& entry) {
-  const int16_t type = KindFor(entry).type;
-  return TypeOfField(entry.table, entry.field) == kInteger64Field &&
-         !gCompiledVariables.AreUsed() && (type == ArrayKind().type || type == kZvRealArray);
+  const int16_t type = KindOf(entry.value).type;
+  return IsInteger64Field(entry.table, entry.field) && !gCompiledVariables.AreUsed() &&
+         (type == ArrayKind().type || type == kZvRealArray);
 }
 
 ByteWriter ACVCritArray::RequestFor(int32_t first, int32_t last) const {
@@ -152,7 +114,7 @@ ByteWriter ACVCritArray::RequestFor(int32_t first, int32_t last) const {
   body.U16(static_cast<uint16_t>(fTable));
   body.U16(static_cast<uint16_t>(fEntries.size()));
   for (const Entry& entry : fEntries) {
-    const ArrayKind kind = TravelsAsText(entry) ? ArrayKind{kZvTextArray} : KindFor(entry);
+    const ArrayKind kind = TravelsAsText(entry) ? ArrayKind{kZvTextArray} : KindOf(entry.value);
     for (const int16_t word : {entry.table, entry.field, kind.type, kind.stringLength})
       body.U16(static_cast<uint16_t>(word));
   }
@@ -187,8 +149,6 @@ int16_t ACVCritArray::Receive(int32_t first, int32_t last, bool& typesDiffer) {
     if (TravelsAsText(fEntries[i])) values[i] = NumbersOfTexts(values[i]);
     if (values[i].type == kZvUndefined) return kMemoryFull;
     const ArrayKind wanted = KindOf(fEntries[i].value);
-    if (!gCompiledVariables.AreUsed())
-      values[i] = InArrayOfBefore(static_cast<uint8_t>(wanted.type), std::move(values[i]));
     const bool isFixed = gCompiledVariables.AreUsed() && wanted.type != ArrayKind().type;
     if (isFixed && !AreSameKind(wanted, KindOf(values[i])))
       typesDiffer = true;

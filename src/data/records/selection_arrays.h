@@ -10,14 +10,7 @@
 
 namespace zv {
 
-struct ArrayKind;
 struct TableState;
-
-// Whether an array, which may be left over from another field, has room for all that this one can
-// hold. Those of compiled code are what they are.
-bool HoldsFieldValues(uint8_t arrayType, uint8_t fieldType);
-// The same numbers in an array of the type that was there before, if that keeps each of them.
-OwnedValue InArrayOfBefore(uint8_t type, OwnedValue numbers);
 
 // Pairs of a field and the array that takes or gives its values.
 class ACVCritArray {
@@ -60,7 +53,6 @@ class ACVCritArray {
   };
 
   int16_t MainTable(int16_t table) const { return table != 0 ? table : fTable; }
-  static ArrayKind KindFor(const Entry& entry);  // that the server is asked for
   static bool TravelsAsText(const Entry& entry);
   void FetchVariables();
   ByteWriter RequestFor(int32_t first, int32_t last) const;

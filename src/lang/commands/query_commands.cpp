@@ -75,6 +75,11 @@ bool IsTextField(uint8_t type) { return type == kAlphaField || type == kTextFiel
 
 enum class TextsAsNumbers : bool { kNo, kYes };
 
+// "0 km" is one, "12,-" isn't.
+bool IsZero(PView text) {
+  return text.find('0') != text.npos && text.find_first_of("123456789") == text.npos;
+}
+
 // Units may stand behind a number, and the like.
 bool HoldsValue(PView text, uint8_t fieldType) {
   switch (fieldType) {
@@ -85,10 +90,10 @@ bool HoldsValue(PView text, uint8_t fieldType) {
     case kTimeField: {
       int32_t seconds = 0;
       ParseTime(text, seconds);
-      return seconds != 0 || ReadTypedTime(text).has_value();
+      return seconds != 0 || IsZero(text) || ReadTypedTime(text).has_value();
     }
     case kBooleanField: return true;
-    default: return ParseReal(text) != 0 || ReadTypedNumber(text).has_value();
+    default: return ParseReal(text) != 0 || IsZero(text) || ReadTypedNumber(text).has_value();
   }
 }
 

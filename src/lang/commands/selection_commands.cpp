@@ -226,9 +226,8 @@ void DistinctValues(CommandParams& params) {
   if (index <= 0 && params.args[0].field.depth > 0) return RaiseError(params, kNoTextIndexError);
   if (type == kPictureField || type == kBlobField) return RaiseError(params, kNoValuesError);
   OwnedValue before = GetArgumentValue(params, 2);
-  if (before.type != kZvUndefined && !IsArrayType(before.type))
-    return RaiseError(params, kNoArrayError);
-  const bool isNew = before.type == kZvUndefined || !HoldsFieldValues(before.type, type);
+  const bool isNew = before.type == kZvUndefined;
+  if (!isNew && !IsArrayType(before.type)) return RaiseError(params, kNoArrayError);
 
   const uint8_t arrayType = isNew ? ArrayTypeOfField(type) : before.type;
   const int16_t length = arrayType == kZvStringArray
@@ -253,7 +252,7 @@ void DistinctValues(CommandParams& params) {
     if (ResizeArrayValue(before, 0)) SetArgumentValue(params, 2, std::move(before));
     return RaiseError(params, kNoArrayError);
   }
-  SetArgumentValue(params, 2, InArrayOfBefore(before.type, std::move(values)));
+  SetArgumentValue(params, 2, std::move(values));
   SetOK(true);
 }
 

@@ -179,7 +179,7 @@ TEST_F(RecordCommandsTest, QueriesFindNothingBeyondATextThatIsNoValue) {
     EXPECT_EQ(Evaluate("Records in selection([Firms])"), 0) << condition;
   }
   for (const char* condition : {"Since;>=;\"\"", "Turnover;>=;\"\"", "Since;>=;\"01/01/1900\"",
-                                "Turnover;>=;\"12 EUR\""})
+                                "Turnover;>=;\"12 EUR\"", "Turnover;>=;\"0 EUR\""})
     EXPECT_EQ(ErrorOf("Query([Firms];[Firms]" + std::string(condition) + ")"), 0) << condition;
   Run("Query([Firms];[Firms]Turnover;=;\"Rio\";*)\nQuery([Firms];|;[Firms]Name;=;\"Rio\")");
   EXPECT_EQ(PendingRuntimeError(), 0);

@@ -297,15 +297,17 @@ TEST_F(WrongArgumentsTest, StoreNoPartsOfTexts) {
   EXPECT_EQ(Number("total"), 19.5);
 }
 
-// Names were 0, and prices whole numbers, in an array that another field had used before.
+// Names were 0 in an array that a field of numbers had used before. Numbers are converted.
 TEST_F(WrongArgumentsTest, TakeArraysThatHoldTheFieldsValues) {
   const struct {
     const char *declared, *field;
     int type;
-  } cases[] = {{"text", "Name", kZvTextArray},        {"text", "ID", kZvTextArray},
-               {"text", "Since", kZvDateArray},       {"longint", "Name", kZvTextArray},
-               {"longint", "Turnover", kZvRealArray}, {"longint", "ID", kZvLongintArray},
-               {"boolean", "ID", kZvLongintArray},    {"integer", "ID", kZvIntegerArray},
+  } cases[] = {{"text", "Name", kZvTextArray},
+               {"text", "ID", kZvTextArray},
+               {"text", "Since", kZvDateArray},
+               {"longint", "Name", kZvTextArray},
+               {"longint", "Turnover", kZvLongintArray},
+               {"boolean", "Name", kZvTextArray},
                {"real", "ID", kZvRealArray}};
   for (const auto& [declared, field, type] : cases) {
     for (const char* command : {"Fields to arrays", "Distinct values"}) {
