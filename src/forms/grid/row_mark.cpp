@@ -125,10 +125,12 @@ int32_t RowMark::FindAgain() const {
 bool RowMark::IsOnItsWay() const { return fName > 0 && FindAgain() > fRows->Count(); }
 
 // While a column that tells something about the rows is as it was, only values have changed. But
-// where the name has gone to another row, the other columns are still to follow.
+// where the name has gone to another row, the other columns are still to follow: the form's own
+// process is done with its arrays when they are looked at, other processes may not be with theirs.
 bool RowMark::IsWhereItWas(Filling filling) const {
-  const bool mayFollow = filling == Filling::kMayGoOn && fName != fColumn;
-  if (mayFollow && fName > 0 && !HasSame(fName, fRow) && FindAgain() > 0) return false;
+  const bool mayFollow = filling == Filling::kMayGoOn && fName > 0 && fName != fColumn &&
+                         fSettings->columns[fName - 1].variable.scope == kInterprocessScope;
+  if (mayFollow && !HasSame(fName, fRow) && FindAgain() > 0) return false;
   const auto isAsItWas = [this](int32_t column) {
     return fRows->GetStamp(column) == fStamps[column - 1];
   };

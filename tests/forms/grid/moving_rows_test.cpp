@@ -29,9 +29,13 @@ class MovingRowsTest : public GridTest {
       const std::string cell = Split(row, ' ')[column];
       AppendTextArrayElement(array, cell == "-" ? "" : cell);
     }
-    FormTest::Set(Settings().columns[column].name, std::move(array));
+    const VariableRef& variable = Settings().columns[column].variable;
+    SetVariableByName(variable.scope, variable.name, std::move(array));
   }
-  const TypedValue& Last() { return Variable(Settings().columns.back().name); }
+  const TypedValue& Last() {
+    const VariableRef& variable = Settings().columns.back().variable;
+    return GetVariablesOfScope(variable.scope)->FindVariableEntry(variable.name)->value;
+  }
   // 0: nowhere.
   int32_t RowWith(std::string_view text) {
     for (int32_t row = 1; row <= GetArraySize(Last()); ++row)
@@ -131,6 +135,7 @@ TEST_F(MovingRowsTest, KeepWhatIsTypedWhileTheirColumnsAreFilledOneAfterTheOther
     for (const std::vector<size_t>& order : {std::vector<size_t>{0, 1, 2}, {2, 1, 0}, {1, 0, 2}}) {
       SCOPED_TRACE(std::string(refill.what) + ", first " + std::to_string(order[0]));
       UseColumns("name phone note");
+      for (GridColumn& column : Settings().columns) column.variable.scope = kInterprocessScope;
       Fill(refill.before);
       Show();
       Focus("list");
@@ -177,6 +182,20 @@ TEST_F(MovingRowsTest, GetAValueThatIsTypedOverLikeTheOneBefore) {
     for (const char* key : {"2", "return"}) Key("list", key);
     EXPECT_EQ(RowWith("2"), 1);
   }
+}
+
+// By a timer of the form.
+TEST_F(MovingRowsTest, StayWhereOnlyTheirStatesAreNew) {
+  UseColumns("state name note");
+  Fill("free Ann -|lunch Bob -|ill Cid -");
+  Show();
+  Focus("list");
+  Grid().GoToElement(1, Part("note").get());
+  Key("list", "x");
+  FillColumn(0, "lunch|free|ill");
+  context->RefreshObjects();
+  Key("list", "return");
+  EXPECT_EQ(RowWith("x"), 1);
 }
 
 // What a method works out from the values moves from row to row, and they stay.
