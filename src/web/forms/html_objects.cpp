@@ -99,10 +99,11 @@ class ObjectWriter {
   void WebWriteFieldObject(VFormObject& object, const FieldObjectRecord& record) {
     const VFormObject::FieldInfo info = object.GetFieldInfo();
     const int16_t table = record.table != 0 ? record.table : fPage.form.GetTableNumber();
-    if (!info || !MayAccessRecords(table, RecordAccess::kLoad)) return;
+    const TableDefinition owner = info ? FindOwningTable(info.definition) : TableDefinition();
+    if (!owner || !MayAccessRecords(owner->number, RecordAccess::kLoad)) return;
     const FieldRecord& field = info.definition.Field(info.field);
     const std::string name = WebInputNameOf(object);
-    const bool mayEnter = MayAccessRecords(table, RecordAccess::kModify) &&
+    const bool mayEnter = MayAccessRecords(owner->number, RecordAccess::kModify) &&
                           (MayEnter(object) || WaitsForOthers(table, name));
     switch (field.type) {
       case kSubtableField: return;
