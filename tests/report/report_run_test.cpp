@@ -354,6 +354,7 @@ TEST_F(ReportRunTest, CodesOfEighteenDigitsAddUp) {
     code.integer64 = number;
     codes.Add(code);
   }
+  codes.Add(TypedValue{.type = kZvText});  // what a column's method answers for some records
   EXPECT_EQ(ReportStatisticsText(codes, kQRSum, {}), "123456789012345679");
 }
 

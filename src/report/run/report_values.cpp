@@ -39,9 +39,10 @@ std::string ReportValueText(const TypedValue& value, PView format) {
 
 void QRStatisticsOf::Add(const TypedValue& value) {
   ++fCount;
-  fType = value.type;
-  const bool isDay = fType == kZvDate && IsDateSet(value.date);  // what is missing isn't the first
-  if (!IsAnyNumber(fType) && !isDay) return;
+  const bool isDay = value.type == kZvDate && IsDateSet(value.date);
+  const bool isMissing = !IsAnyNumber(value.type) && !isDay;
+  if (!isMissing || fNumbers == 0) fType = value.type;
+  if (isMissing) return;  // it isn't the first, nor the last
   const long double number = NumberOf(value);
   fLeast = fNumbers == 0 ? number : std::min(fLeast, number);
   fGreatest = fNumbers == 0 ? number : std::max(fGreatest, number);
