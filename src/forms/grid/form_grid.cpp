@@ -286,7 +286,15 @@ bool VFormGrid::LoseFocus(bool validated) {
   return !guard || VFormFrame::LoseFocus(validated);
 }
 
-bool VFormGrid::Validate(bool) { return GridView().CommitEdit(); }
+// Menus, and buttons that leave the focus here, work on the selected rows, too.
+bool VFormGrid::Validate(bool) {
+  return GridView().CommitEdit([this] {
+    const int32_t row = GridView().GetEditCell().row;
+    if (row < 1) return;  // it was closed behind a message
+    fRows.Select(row, 1, SelectMode::kOnly);
+    GridView().SetCursorRow(row);
+  });
+}
 
 std::bitset<256> VFormGrid::GetKeySet() {
   std::bitset<256> keys = VFormFrame::GetKeySet();

@@ -118,6 +118,8 @@ TEST_F(GridTest, SelectsTheRowWhoseCellCloses) {
   Key("list", "down");  // a box has no caret to move
   EXPECT_EQ(Selected(), "3");
   open("names");
+  EXPECT_TRUE(Grid().Validate(false));
+  EXPECT_EQ(Selected(), "2") << "also for buttons that leave the focus where it is";
   PressCell(2, 0);
   EXPECT_EQ(Names(), "SCLBD");
   EXPECT_EQ(Selected(), "2") << "the chair";
