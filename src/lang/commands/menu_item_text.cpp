@@ -83,11 +83,12 @@ void AppendMenuItemsFromText(MenuRef menu, std::string_view items) {
   const std::string_view separators = isLiteral ? std::string_view("\1") : std::string_view(";\r");
   while (!items.empty()) {
     const size_t end = items.find_first_of(separators);
-    for (std::string_view rest = items.substr(0, end); !rest.empty();) {
+    std::string_view rest = items.substr(0, end);
+    do {  // an empty one counts, too: methods take the chosen number for an element of their array
       const std::string_view text = rest.substr(0, kLongestItem);
       rest.remove_prefix(text.size());
       AppendMenuItem(menu, isLiteral ? ItemDescription{.text = std::string(text)} : Describe(text));
-    }
+    } while (!rest.empty());
     items.remove_prefix(end == items.npos ? items.size() : end + 1);
   }
 }
