@@ -46,7 +46,7 @@ class WebServiceTest : public WebServerTest {
 
 TEST_F(WebServiceTest, OtherProgramsCallMethods) {
   Method("fails.txt", "Declare longint($1)\n$0:=1\n$x:=\"a\"+1\n");
-  Method("refuses.txt", "Declare longint($0)\nSet SOAP fault(1;\"not <you>\")\n$0:=1\n");
+  Method("refuses.txt", "Declare longint($0)\nSet SOAP fault(1;\"not <you>\")\n$0:=1\nStop method\n");
   const ServerProcess server(
       Sample("method \"Fails\" service from fails.txt\nmethod \"Refuses\" service wsdl from "
              "refuses.txt\n"));

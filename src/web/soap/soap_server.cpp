@@ -65,8 +65,9 @@ int32_t Dispatch() {
   if (outcome.kind == SoapCallOutcome::kNotAllowed) return RefuseVisitor();
   if (outcome.kind == SoapCallOutcome::kUnfitArgument)
     return SendFault(SoapFault::kClient, outcome.error);
-  if (outcome.kind == SoapCallOutcome::kFailed) return SendFault(SoapFault::kServer, outcome.error);
+  // Also when the method has stopped itself behind it.
   if (call.fault != SoapFault::kNone) return SendFault(call.fault, call.faultText);
+  if (outcome.kind == SoapCallOutcome::kFailed) return SendFault(SoapFault::kServer, outcome.error);
   const bool isDocument = IsDocumentAddress(CurrentWebContext()->Path(), "/ZvSOAP/DOC");
   return Send(200, SoapResponse(call, outcome.outputs,
                                 isDocument ? SoapStyle::kDocument : SoapStyle::kRpc));
