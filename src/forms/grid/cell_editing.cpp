@@ -42,6 +42,7 @@ bool VFormGridView::IsEditable(int32_t column) const {
 void VFormGridView::BeginEdit(int32_t column, int32_t row) {
   if (fEditCell.column > 0 || !IsEditable(column) || row < 1 || row > Rows().Count()) return;
   fEditCell = {column, row};
+  fIsOpenRowSelected = false;
   NoteOpenRow();
   if (HasEditor(KindOf(column))) OpenEditor(column, row);
   GetCellArea().Refresh(Redraw::kLater);
@@ -146,14 +147,14 @@ void VFormGridView::EndEditWithEvent(bool commit, ClosedRow row) {
 }
 
 // What is refused stays to be corrected, as in a field.
-bool VFormGridView::CommitEdit(const std::function<void()>& whenStored) {
+bool VFormGridView::CommitEdit(const std::function<void()>& beforeMethods) {
   CatchUp();
   const VFormGrid::Cell cell = fEditCell;
   if (cell.column == 0) return true;
   const ObjectGuard guard(&fGrid);
   const Typed typed = StoreTypedText(cell.column, cell.row);
   if (!guard) return true;
-  if (whenStored) whenStored();
+  if (beforeMethods) beforeMethods();
   if (typed == Typed::kStored) fGrid.Report(kEventDataChange, cell.column);
   if (typed != Typed::kRefused || !GetEditor()) return true;
   GetEditor()->SetModified(true);
@@ -197,11 +198,18 @@ void VFormGridView::FollowOwnMethods() {
 void VFormGridView::MoveOpenCell(int32_t row) {
   if (row == fEditCell.row) return NoteOpenRow();
   fEditCell.row = row;
+  fIsOpenRowSelected = false;
   if (row > GetRowCount()) SetRowCount(Rows().Count());
   if (fEditor.get()) SetCell(fEditCell.column, row, fEditor.get());
   fGrid.currentCell = fEditCell;
   Rows().SetCurrentRow(row);
   NoteOpenRow();
+}
+
+void VFormGridView::SelectOpenRow() {
+  if (fEditCell.row < 1 || std::exchange(fIsOpenRowSelected, true)) return;
+  Rows().Select(fEditCell.row, 1, SelectMode::kOnly);
+  fCursorRow = fEditCell.row;
 }
 
 // --- Values ---

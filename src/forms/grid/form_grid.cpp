@@ -288,12 +288,7 @@ bool VFormGrid::LoseFocus(bool validated) {
 
 // Menus, and buttons that leave the focus here, work on the selected rows, too.
 bool VFormGrid::Validate(bool) {
-  return GridView().CommitEdit([this] {
-    const int32_t row = GridView().GetEditCell().row;
-    if (row < 1) return;  // it was closed behind a message
-    fRows.Select(row, 1, SelectMode::kOnly);
-    GridView().SetCursorRow(row);
-  });
+  return GridView().CommitEdit([this] { GridView().SelectOpenRow(); });
 }
 
 std::bitset<256> VFormGrid::GetKeySet() {

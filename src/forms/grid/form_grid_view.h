@@ -42,9 +42,9 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   // Its row may be the only one that is selected then, also for the methods that hear of the end.
   enum class ClosedRow : uint8_t { kAsItIs, kSelected };
   void EndEditWithEvent(bool commit, ClosedRow row = ClosedRow::kAsItIs);
-  // The cell stays open; false: with a text that is no such value. `whenStored`: before methods
-  // run.
-  bool CommitEdit(const std::function<void()>& whenStored = {});
+  // The cell stays open; false: with a text that is no such value. `beforeMethods` runs for each
+  // open cell, also when nothing new was stored.
+  bool CommitEdit(const std::function<void()>& beforeMethods = {});
   // False: it stays open with what was refused, or the list box is gone. `next`: gets another row
   // where methods move its own, as when they sort by what was typed.
   bool LeaveCell(ClosedRow row = ClosedRow::kAsItIs, VFormGrid::Cell* next = nullptr);
@@ -53,6 +53,8 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   // --- Rows ---
 
   void SetCursorRow(int32_t row) { fCursorRow = row; }
+  // Alone, and once for each open cell: what methods select behind that stays.
+  void SelectOpenRow();
   void ScrollRowIntoView(int32_t row, bool onTop = false);
   void SelectAllRows();
 
@@ -134,6 +136,7 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   FrameRef fEditor;
   VText fShownValue;  // of the open cell, before anything was typed
   RowMark fOpenRow;
+  bool fIsOpenRowSelected = false;    // by SelectOpenRow
   std::optional<TextDrop> fTextDrop;  // into the open cell
   int32_t fCursorRow = 0;             // that the keys move; 0: none
   int32_t fRangeStart = 0;            // of a range that the shift key extends; 0: none

@@ -120,6 +120,9 @@ TEST_F(GridTest, SelectsTheRowWhoseCellCloses) {
   open("names");
   EXPECT_TRUE(Grid().Validate(false));
   EXPECT_EQ(Selected(), "2") << "also for buttons that leave the focus where it is";
+  Grid().SelectRow(4, 0, *Part("list"));
+  EXPECT_TRUE(Grid().Validate(false));
+  EXPECT_EQ(Selected(), "4") << "the method of such a button has selected it for the next one";
   PressCell(2, 0);
   EXPECT_EQ(Names(), "SCLBD");
   EXPECT_EQ(Selected(), "2") << "the chair";
