@@ -90,8 +90,9 @@ bool BringBackEntered(const saisierec& entry, WebInputValues& left) {
 
 void NoteRows(const VFormListContext& list, int16_t table, WebSentPage& page) {
   page.firstRow = CurrentWebSession()->firstRecord;
-  const int32_t end =
-      std::min(list.CountRecords(), page.firstRow + gWebProcess->selectionLayout.records);
+  const int32_t records = gWebProcess->selectionLayout.records;  // 0: all are on one page
+  const int32_t count = list.CountRecords();
+  const int32_t end = records > 0 ? std::min(count, page.firstRow + records) : count;
   for (int32_t row = page.firstRow; row < end; ++row)
     page.records.push_back(GetSelectedRecordNumber(row, table).value_or(kNoRecord));
 }
