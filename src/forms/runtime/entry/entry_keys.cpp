@@ -154,9 +154,9 @@ void DoKey(saisierec& entry, const EventRecord& event) {
     RecordEntryButtonAction(entry, kAcceptAction);
   } else if (MatchesKeySetting(event, kCancelKey)) {
     RecordEntryButtonAction(entry, kCancelAction);
-  } else if (EntryList* subform = SubformToExtend(entry);
-             subform && MatchesKeySetting(event, kAddSubrecordKey)) {
-    subform->AddRowInPlace();
+  } else if (SubformToExtend(entry) && MatchesKeySetting(event, kAddSubrecordKey)) {
+    if (!entry.focus.CanLeaveFocus()) return;  // new rows follow what was typed in the record
+    if (EntryList* subform = SubformToExtend(entry)) subform->AddRowInPlace();  // methods have run
   } else if (event.modifiers & kCommandModifier) {
     DoCommandKey(entry, event);
   } else {
