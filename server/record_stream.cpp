@@ -101,10 +101,10 @@ Value ParseNumber(const std::string& text) {
   return RealValue(dec2num(&number));
 }
 
-// False: the field would hold nothing of it, or a part. Long whole numbers travel as texts, and
-// lines of files may end in a return.
 constexpr char kBlanks[] = " \t\r\n";  // around numbers they mean nothing
 
+// False: the field would hold nothing of it, or a part. Long whole numbers travel as texts, and
+// lines of files may end in a return.
 bool CanBecome(const Value& value, FieldType type) {
   const bool isText = value.kind == Value::kText;
   if (value.kind == Value::kNothing || (isText && value.text.empty())) return true;

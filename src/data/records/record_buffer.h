@@ -101,7 +101,7 @@ void MarkFieldChanged(RecordBuffer& buffer, int16_t field);
 void MarkAllFieldsChanged(RecordBuffer& buffer);
 void ClearFormChangeBits(RecordBuffer& buffer);
 void ClearNewRecordMarks(RecordBuffer& buffer);  // of a subrecord that has been entered
-// Another number: the field was set, or another record came. 0: no record is loaded.
+// Another number: the field was set, or another record came. 0: there is none.
 uint32_t GetFieldChangeStamp(const RecordBuffer* buffer, int16_t field);
 
 // Subtables. Null: the field is no subtable. Good until the record is unloaded or the field gone.

@@ -87,7 +87,7 @@ void GoToPlaceInSet(const UsedSet& used) {
   MoveToPosition(*state, used.position);
 }
 
-void ReloadSelectedRecord(TableState& state) {
+void ReloadCurrentRecord(TableState& state) {
   if (state.record >= 0)  // the selection may be another one meanwhile, as for a popped record
     LoadRecord(state.record, state.table);
   else if (IsInSelection(state))

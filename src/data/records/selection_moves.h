@@ -33,7 +33,7 @@ void SelectNoneAnywhere();
 void GoToPlaceInSet(const UsedSet& used);
 
 // The current record; without one that of the current position.
-void ReloadSelectedRecord(TableState& state);
+void ReloadCurrentRecord(TableState& state);
 
 // Whether the table may have such a record, by the counts that the client knows.
 bool IsRecordNumber(int32_t record, const TableState& state);

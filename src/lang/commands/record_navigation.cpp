@@ -204,7 +204,7 @@ void InstallRecordNavigation() {
   RegisterCommand(kSelectAllRecordsCommand, OnTable<SelectAll>);
   RegisterCommand(kFirstRecordCommand, OnTable<FirstRecord>);
   RegisterCommand(kNextRecordCommand, OnTable<NextRecord>);
-  RegisterCommand(kReloadRecordCommand, OnTable<ReloadSelectedRecord>);
+  RegisterCommand(kReloadRecordCommand, OnTable<ReloadCurrentRecord>);
   RegisterCommand(kSaveRecordCommand, OnTable<SaveRecord>);
   RegisterCommand(kDeleteRecordCommand, OnTable<DeleteRecord>);
   RegisterCommand(kDeleteSelectionCommand, OnTable<DeleteSelection>);

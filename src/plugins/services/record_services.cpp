@@ -188,7 +188,7 @@ constexpr TableService kServices[] = {
        LoadRecord(kNewRecord, state.table, RelationsOfCall(call));
      }},
     {kZvStoreRecord, Store},
-    {kZvReloadRecord, [](Call&, TableState& state) { ReloadSelectedRecord(state); }},
+    {kZvReloadRecord, [](Call&, TableState& state) { ReloadCurrentRecord(state); }},
     {kZvLoadRelatedOne,
      [](Call&, TableState& state) { FollowFromCurrent(state, {.manyToOne = true}); }},
     {kZvSelectRelatedMany,

@@ -14,6 +14,13 @@ char Separator(bool isInterprocess) { return isInterprocess ? '-' : '.'; }
 
 std::string BeginningForTable(int16_t table) { return "ZvField-" + std::to_string(table) + '-'; }
 
+std::string RadioGroupName(VFormObject_Control& button) {
+  const ActiveObjectRecord& record = *AsActiveRecord(&button.GetRecord());
+  const std::string group = RadioGroupOf(button, button.IsInDialog());
+  return std::string("zvradio") + Separator(record.isInterprocess) +
+         (group.empty() ? std::string(record.variable.View()) : group);
+}
+
 // A text that is only shown takes no name.
 bool IsInput(FormObjectRecord& object) {
   const ControlRecord* control = AsControlRecord(&object);
@@ -46,18 +53,11 @@ std::string WebVariableInputName(PView name, bool isInterprocess) {
   return std::string("ZvVar") + Separator(isInterprocess) + std::string(name);
 }
 
-std::string WebRadioGroupName(VFormObject_Control& button) {
-  const ActiveObjectRecord& record = *AsActiveRecord(&button.GetRecord());
-  const std::string group = RadioGroupOf(button, button.IsInDialog());
-  return std::string("zvradio") + Separator(record.isInterprocess) +
-         (group.empty() ? std::string(record.variable.View()) : group);
-}
-
 std::string WebInputNameOf(VFormObject& object) {
   FormObjectRecord& record = object.GetRecord();
   const ActiveObjectRecord* active = AsActiveRecord(&record);
   if (active && active->displayType == kRadioButtonDisplay)
-    return WebRadioGroupName(static_cast<VFormObject_Control&>(object));
+    return RadioGroupName(static_cast<VFormObject_Control&>(object));
   const VFormContext& form = object.GetContext();
   const std::string name = NameOfShown(record, form.GetTableNumber());
   int32_t place = 1;

@@ -10,16 +10,14 @@
 namespace zv {
 
 class VFormObject;
-class VFormObject_Control;
 
 std::string WebFieldInputName(int16_t table, int16_t field);
 bool IsWebInputOfTable(std::string_view name, int16_t table);  // of one of its fields
 bool IsWebInputOfField(std::string_view name);                 // of any table
 std::string WebVariableInputName(PView name, bool isInterprocess);
-// Of a radio button, for its group; the value posted is the variable's name.
-std::string WebRadioGroupName(VFormObject_Control& button);
 // Of an object that shows a field or variable; else empty. What stands on a page several times, as
-// copies of a button do, has a name in each place.
+// copies of a button do, has a name in each place. Radio buttons have that of their group, and the
+// value posted is the variable's name.
 std::string WebInputNameOf(VFormObject& object);
 
 // One of these, or of a pressed picture.

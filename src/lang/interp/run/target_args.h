@@ -33,8 +33,8 @@ void SetArgumentNumber(const CommandParams& params, int n, double number);  // t
 void SetArgumentBoolean(const CommandParams& params, int n, bool boolean);
 void SetArgumentDate(const CommandParams& params, int n, const ZvDate& date);
 void SetArgumentTime(const CommandParams& params, int n, int32_t seconds);
-// Into a field, too. What keeps another type converts the value; when it can't, it is empty, and an
-// array is an error of the statement.
+// Into a field, too. What keeps another type converts the value. When it can't, it is empty
+// afterwards; with an array on either side, that is an error of the statement.
 void SetArgumentValue(const CommandParams& params, int n, OwnedValue value);
 // For who has an error of his own for that. False: it can't.
 bool TrySetArgumentValue(const CommandParams& params, int n, OwnedValue value);
