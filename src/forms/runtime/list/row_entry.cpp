@@ -226,6 +226,7 @@ bool VFormListContext::AddRowInPlace() {
     return OpenNewRecord(kFirstPage);
   if (!StartOwnTransaction()) return false;
   saisierec* entry = EntryOfForm(*this);
+  RecordIdentity added;
   {
     // Drawing loads the records of the rows, in place of the one that is being prepared.
     const WithoutUpdates still(FindFormWindowRef(*this));
@@ -233,6 +234,7 @@ bool VFormListContext::AddRowInPlace() {
       const RelatedRecordsStay formsOwn(TableOfFormAround());
       if (!records->CreateRecord([this] { SetDefaultValuesOfRow(*this); })) return false;
     }
+    if (!records->GetOwner().owner) added.record = StateOfTable(records->OwnerTable())->record;
     SetFormsOwnAside();
     FormEventStopped() = false;
     ExecuteTableMethod(kEventLoad);
@@ -244,7 +246,9 @@ bool VFormListContext::AddRowInPlace() {
   const bool isStopped = std::exchange(FormEventStopped(), false);
   Refresh();
   if (entry) RecordEntryAfterExecute(*entry);
-  if (isStopped || !EnterRowWithFocus(CountRecords() - 1)) return false;
+  // The methods may have sorted the list.
+  const int32_t row = added.IsKnown() ? records->FindPosition(added) : CountRecords() - 1;
+  if (isStopped || !EnterRowWithFocus(row)) return false;
   if (!records->GetOwner().owner && fEnteredRow != kNoRow) {
     fAddedRecord = records->IdentityAt(fEnteredRow);
     StateOfTable(records->OwnerTable())->isModified = true;  // so it can't be left unfinished
