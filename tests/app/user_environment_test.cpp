@@ -447,6 +447,39 @@ TEST(UserEnvironment, EntersRowsInPlace) {
   EXPECT_TRUE(Has(server.Dump(), R"((500, "Typed in its row")"));
 }
 
+// What is typed next would go over another record, and Escape would delete that.
+TEST(UserEnvironment, EntersANewRowWhereTheMethodOfTheListSortsIt) {
+  std::ofstream(TestHomeFolder() + "/firms.csv") << "ID,Name\n1,Rio\n2,Avila\n";
+  std::ofstream(TestHomeFolder() + "/list.form") << R"(form "List"
+on +1
+markers header 0 detail 24 break 24 footer 24
+field Name at 2,1 200x18
+method <<
+If (Form event=1)
+Order by([Firms]Name;>)
+End if
+>>
+)";
+  ServerProcess server(std::string(ServerProcess::kSmallDatabase) +
+                       "form 1 \"List\" output from list.form\ndata 1 from firms.csv\n");
+  ExpectCleanRun(server, R"(
+    wait "Firms: 2 of 2"
+    menu "Records" "New Record in List"
+    idle 20
+    key escape
+    idle 20
+    menu "Records" "New Record in List"
+    idle 20
+    type "Oslo"
+    key return
+    idle 20
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string dump = server.Dump();
+  for (const char* name : {"Rio", "Avila", "Oslo"}) EXPECT_NE(dump.find(name), dump.npos) << dump;
+}
+
 // The list follows the designer when the row is left.
 TEST(UserEnvironment, ARowIsEnteredToItsEndWhenADesignerSavesTheList) {
   const std::string sample = PrepareSample();

@@ -235,20 +235,6 @@ TEST_F(ListRecordsTest, EscapeTakesARowBackBeforeItEndsTheList) {
   EXPECT_TRUE(list->entryDone);
 }
 
-// What is typed next would go over another record, and Escape would delete that.
-TEST_F(ListRecordsTest, EntersTheAddedRowWhereverAMethodSortsIt) {
-  gInMethod = [](PView, int32_t event) {
-    if (event != kEventLoad) return;
-    AddQueryLine(kFirms, 0, kName, kSortUp);
-    std::ignore = SendSort(kFirms);
-  };
-  ASSERT_TRUE(list->AddRowInPlace());
-  UiKey("escape");
-  Play();
-  SelectAllRecords(kFirms);
-  EXPECT_EQ(Names(kFirms), "Rio Avila Oslo");
-}
-
 TEST_F(ListRecordsTest, CancellingTakesAnAddedRowBack) {
   ASSERT_TRUE(list->AddRowInPlace());
   ASSERT_TRUE(list->focus.ValidateFocus(false));
