@@ -236,6 +236,18 @@ Store(3)
   EXPECT_NE(server.Dump().find("(7, \"Once\""), std::string::npos);
 }
 
+TEST_F(WebSessionTest, AButtonOfAnEarlierFormIsNoLongerPressed) {
+  std::ofstream(TestHomeFolder() + "/twice.txt")
+      << "Query([Companies];[Companies]ID;=;7)\nModify record([Companies])\n"
+         "Modify record([Companies])\n"
+         "Send HTML text(Number to text(bOK)+\" \"+Number to text(bCancel))\n";
+  ServerProcess server(Sample("method \"Twice\" from twice.txt\n"));
+  Serve(server, [&](pid_t) {
+    const WebReply second = Post(fPort, ActionOf(Open("/ZvMETHOD/Twice")), "ZvVar.bOK=OK");
+    EXPECT_EQ(Post(fPort, ActionOf(second), "ZvVar.bCancel=Cancel").body, "0 1");
+  });
+}
+
 // He can't reach them in the form either.
 TEST_F(WebSessionTest, FieldsOfAnOpenFormStayWhenItsMethodsShowPages) {
   std::ofstream(TestHomeFolder() + "/short.form") << R"(form "Short"

@@ -6,6 +6,7 @@
 #include <map>
 #include <tuple>
 
+#include "forms/model/runtime/button_tracking.h"
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/picture_grid.h"
 #include "forms/model/runtime/text_entry.h"
@@ -264,6 +265,14 @@ std::vector<ObjectGuard> ObjectsForPosts(saisierec& entry) {
   return objects;
 }
 
+// Who pressed one in an earlier form of the session, or in vain, may press another one now.
+void ReleaseButtons(saisierec& entry) {
+  entry.ForEachObject([](VFormObject& object) {
+    if (IsMomentaryControl(object)) object.SetLongValue(0);
+    return false;
+  });
+}
+
 // What pages that a form includes have for inputs of their own belongs to no object: a variable of
 // the process, or a button that ends the form.
 StandardAction TakeFreeInputs(const std::vector<PostedPart>& posted) {
@@ -296,6 +305,7 @@ WebInputValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPa
   // Their methods may take objects away.
   const std::vector<ObjectGuard> objects = ObjectsForPosts(entry);
   std::ignore = entry.focus.ValidateFocus(false);  // drops what was refused before
+  ReleaseButtons(entry);
   const StandardAction end = TakeFreeInputs(posted);
   PostedForm form(entry, posted, taken);
   const bool isCancelled = end == kCancelAction || form.Presses(kWebCancelButton) ||
