@@ -540,6 +540,24 @@ Next record([Firms])
   }
 }
 
+// Whatever the button's method looks for then.
+TEST_F(RecordButtonsTest, DeleteTheRecordThatTheUserWasAskedAbout) {
+  for (const std::string found : {"<;3", ">;3"}) {
+    const std::string dump = Work(R"(
+    click obj "Name" 2 x2
+    wait "Entry for Firms"
+    click obj "bDelete"
+    key return
+    gone obj "bDelete"
+  )",
+                                  {{"firm.form", kEntry + std::string(R"(
+button bDelete "Delete" at 90,180 70x20 action=7
+method bDelete <<
+Query([Firms];[Firms]ID;)") + found + ")\n>>\n"}});
+    EXPECT_TRUE(Has(dump, "Rio") && !Has(dump, "Avila")) << found;
+  }
+}
+
 // Behind a deleted record there is none that the form could store with it.
 TEST_F(RecordButtonsTest, DeleteInTheTransactionOfAMethod) {
   for (const std::string end : {"", "click obj \"bEnd\""}) {

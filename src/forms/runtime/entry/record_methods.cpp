@@ -123,7 +123,9 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
     const TableSet tables = TablesBeingEntered();
     const int16_t row = TableOfEnteredRow(fEntry), table = row != 0 ? row : state->table;
     EnteredRecords own(tables, fEntry.MayModify() && tables.Has(table) ? table : int16_t{0});
-    if (fEntry.isSubrecordEntry) KeepEnteredRecord(*state);
+    // The user has said which one is to be deleted.
+    if (fEntry.isSubrecordEntry || fEntry.endReason == kDeleteRecordAction)
+      KeepEnteredRecord(*state);
     Run(fEntry, methods);
     const bool wasLeft = own.WasLeft(state->table);
     isPopped = wasLeft && pushed.contains(SerialOf(*state));
