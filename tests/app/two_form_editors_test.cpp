@@ -5,6 +5,7 @@
 
 #include <chrono>
 #include <filesystem>
+#include <fstream>
 #include <future>
 #include <string>
 #include <thread>
@@ -97,7 +98,7 @@ TEST_F(TwoFormEditorsTest, AMethodIsKeptForItsWriterWhenTheOtherDeletesItsObject
     click obj "bReport"
     click obj "bMethod"
     wait "bReport"
-    type "vMine:=1"
+    type "vMine:=name"
     key return
   )steps",
            R"steps(
@@ -109,6 +110,12 @@ TEST_F(TwoFormEditorsTest, AMethodIsKeptForItsWriterWhenTheOtherDeletesItsObject
            "key cmd+s\nidle 10\n");
   const std::string stored = server.Dump();
   EXPECT_NE(stored.find("method \"Method bReport\""), stored.npos) << stored;
+  server.Restart();
+  const std::string file = TestHomeFolder() + "/kept.txt";
+  ExpectCleanRun(server, ExportMethod("Method bReport", file));
+  std::string line;
+  std::getline(std::ifstream(file), line);
+  EXPECT_EQ(line, "vMine:=[Companies]Name");
 }
 
 // Ann gives the form to a group that she isn't in.

@@ -112,17 +112,16 @@ std::string MethodEditor::GetBytes() {
 bool MethodEditor::Save() {
   if (fUnsaved && !BringBackUnsaved()) return false;
   if (!IsChanged()) return true;
+  fIsSaving = true;
+  std::ignore = TakeLock();  // the news of a deleted object comes with it
   std::vector<OwnedHandle> stored;
   std::string bytes = Pack(stored);
-  if (bytes.empty()) {
+  const OSErr refusal = fLock->Refusal(0);
+  if (bytes.empty() || refusal) {
+    fIsSaving = false;
+    if (refusal) return DesignChange("", nullptr).Finish(refusal);  // which tells the user
     Alert(TextOf(kMethodTooLongText));
     return false;
-  }
-  fIsSaving = true;
-  std::ignore = TakeLock();
-  if (const OSErr refusal = fLock->Refusal(0)) {
-    fIsSaving = false;
-    return DesignChange("", nullptr).Finish(refusal);  // which tells the user
   }
   const std::optional<TextId> conflict = FindConflict(bytes);
   const bool isStored =
