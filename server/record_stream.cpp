@@ -92,16 +92,19 @@ bool ReadRecordAt(ByteReader& stream, RecordView& record, int depth) {
   return isSound;
 }
 
-Value ParseNumber(const std::string& text) {
-  int16_t index = int16_t(text.find_first_not_of(' '));
-  decimal number;
-  bool isWhole;
-  if (index < 0) return RealValue(0);
-  str2dec(text.c_str(), &index, &number, &isWhole);
-  return RealValue(dec2num(&number));
-}
+struct ParsedNumber {
+  double number;  // at the beginning of the text; 0: there is none
+  bool isWhole;   // nothing else stands there
+};
 
-constexpr char kBlanks[] = " \t\r\n";  // around numbers they mean nothing
+ParsedNumber ParseNumber(std::string_view text) {
+  const std::string trimmed(TrimBlanks(text));
+  int16_t index = 0;
+  decimal number;
+  bool isWhole = false;
+  str2dec(trimmed.c_str(), &index, &number, &isWhole);
+  return {dec2num(&number), isWhole};
+}
 
 // False: the field would hold nothing of it, or a part. Long whole numbers travel as texts, and
 // lines of files may end in a return.
@@ -114,22 +117,13 @@ bool CanBecome(const Value& value, FieldType type) {
     case kDateField: return value.kind == Value::kDate;
     case kPictureField:
     case kBlobField: return value.kind == Value::kBytes;
-    default: break;
+    default: return isText ? ParseNumber(value.text).isWhole : value.IsNumber();
   }
-  if (!isText) return value.IsNumber();
-  const std::string text = value.text.substr(0, value.text.find_last_not_of(kBlanks) + 1);
-  if (text.empty()) return true;
-  int16_t index = 0;
-  decimal number;
-  bool isWhole = false;
-  str2dec(text.c_str(), &index, &number, &isWhole);
-  return isWhole;
 }
 
 // Reals would lose the last digits of long ones.
 std::optional<int64_t> WholeNumberIn(std::string_view text) {
-  text = text.substr(0, text.find_last_not_of(kBlanks) + 1);
-  text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
+  text = TrimBlanks(text);
   int64_t number = 0;
   const char* const end = text.data() + text.size();
   const auto read = std::from_chars(text.data(), end, number);
@@ -269,7 +263,8 @@ Value ConvertValue(const Value& value, FieldType type) {
       if (value.kind == Value::kText) return value;
       if (value.kind == Value::kInteger) return TextValue(std::to_string(value.integer));
       return TextValue(value.kind == Value::kReal ? NumberText(value.real) : std::string());
-    case kRealField: return value.IsNumber() ? RealValue(value.Number()) : ParseNumber(value.text);
+    case kRealField:
+      return RealValue(value.IsNumber() ? value.Number() : ParseNumber(value.text).number);
     case kDateField: return value.kind == Value::kDate ? value : DateValue({});
     case kBooleanField: return IntegerValue(ConvertValue(value, kRealField).real != 0);
     case kIntegerField:

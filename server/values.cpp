@@ -127,8 +127,8 @@ uint8_t ArrayTypeFor(uint8_t wanted, FieldType type) {
     return array == kZvDateArray || array == kZvPictureArray;
   };
   const bool isOfTexts = wanted == kZvTextArray || wanted == kZvStringArray;
-  const bool fits = wanted != kByFieldType && !isApart(own) && !isApart(wanted) &&
-                    (own != kZvTextArray || isOfTexts);
+  const bool fits =
+      IsArray(wanted) && !isApart(own) && !isApart(wanted) && (own != kZvTextArray || isOfTexts);
   return fits ? wanted : own;
 }
 

@@ -10,12 +10,10 @@
 
 namespace zv::server {
 
-// Stands for the array type that a field's values have.
-constexpr uint8_t kByFieldType = 12;
-
 // The array that holds a field's values.
 uint8_t ArrayTypeOf(FieldType type);
 // The same for somebody who has an array of the wanted type already: that one, if it can hold them.
+// Types that don't travel, as arrays of pointers, and numbers that are none stand for no array.
 uint8_t ArrayTypeFor(uint8_t wanted, FieldType type);
 
 // Arrays have an empty element 0 in front of the values. `stringLength` counts for string arrays.

@@ -51,9 +51,10 @@ RecordField ArgRelatingField(const CommandParams& params) {
   return {};
 }
 
-// Nothing is found in tables that the user may not read. When relations lead to no others, he is
-// told so, but not for each record that a form shows: it does without their rows.
-void TellIfAllAreRefused(const CommandParams& params, const std::vector<TableField>& related) {
+// Nothing is found in tables that the user may not read, and who counts that hears why. When
+// relations lead to no others, he is told at once, but not for each record that a form shows: it
+// does without their rows.
+void NoteRefused(const CommandParams& params, const std::vector<TableField>& related) {
   const auto isRefused = [](const TableField& one) {
     return !MayAccessRecords(one.table, RecordAccess::kLoad);
   };
@@ -89,7 +90,7 @@ void FollowFromTable(const CommandParams& params, FollowRelations follow) {
   for (int16_t field = 1; follow.manyToOne && field <= table.FieldCount(); ++field)
     if (table.Field(field).RelatesToRecord() && IsFieldFlagged(table, field))
       related.fields.push_back({table.Field(field).related.table, 0});
-  if (state->isLoaded) return TellIfAllAreRefused(params, related.fields);
+  if (state->isLoaded) return NoteRefused(params, related.fields);
   for (const TableField& one : related.fields)
     if (one.table != state->table) LeaveWithoutRecord(one.table);
 }
@@ -98,7 +99,7 @@ void FollowFromTable(const CommandParams& params, FollowRelations follow) {
 bool RefusesRelated(const CommandParams& params, const RelatedField& related) {
   if (MayAccessRecords(related.table, RecordAccess::kLoad)) return false;
   GotoRecordNumber(kNoRecord, related.table, true);
-  TellIfAllAreRefused(params, {{related.table, related.field}});
+  NoteRefused(params, {{related.table, related.field}});
   return true;
 }
 
@@ -259,7 +260,7 @@ void RelateMany(CommandParams& params) {
   TypedValue value;
   if (buffer) kRead(place.definition, buffer, place.field, value);
   const std::vector<TableField> related = SelectMany(table, place.field, buffer ? &value : nullptr);
-  if (buffer) TellIfAllAreRefused(params, related);
+  if (buffer) NoteRefused(params, related);
 }
 
 // --- Relations that follow by themselves ---

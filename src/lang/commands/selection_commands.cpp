@@ -243,14 +243,12 @@ void DistinctValues(CommandParams& params) {
   HBuf buffer;
   HBufInitFromHandle(buffer, ServerByteOrder() != std::endian::big, bytes.get());
   OwnedValue values;
-  if (!bytes || HBufGetValue(buffer, values) != 0) {
-    if (ResizeArrayValue(before, 0)) SetArgumentValue(params, 2, std::move(before));
-    return ReportError(kValuesNotRead, failure);
-  }
+  const bool isRead = bytes && HBufGetValue(buffer, values) == 0;
   // An array that can't hold them becomes one that can; in compiled code it has its type for good.
-  if (values.type != arrayType && gCompiledVariables.AreUsed()) {
+  const bool fits = values.type == arrayType || !gCompiledVariables.AreUsed();
+  if (!isRead || !fits) {
     if (ResizeArrayValue(before, 0)) SetArgumentValue(params, 2, std::move(before));
-    return RaiseError(params, kNoArrayError);
+    return isRead ? RaiseError(params, kNoArrayError) : ReportError(kValuesNotRead, failure);
   }
   SetArgumentValue(params, 2, std::move(values));
   SetOK(true);

@@ -257,6 +257,12 @@ int32_t HexDigitValue(char character) {
   return -1;
 }
 
+std::string_view TrimBlanks(std::string_view text) {
+  constexpr std::string_view kBlanks = " \t\r\n";
+  text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
+  return text.substr(0, text.find_last_not_of(kBlanks) + 1);
+}
+
 void FormatTime(int32_t seconds, PBuffer text, int32_t format) {
   const bool negative = seconds < 0 && format != k12HourClock && format != kIsoTime;
   const Clock time(negative ? -seconds : seconds);

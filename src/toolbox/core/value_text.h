@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <string_view>
 
 #include "toolbox/core/calendar.h"
 #include "toolbox/core/pstring.h"
@@ -17,6 +18,9 @@ void LongToHexPString(uint32_t value, PBuffer text, bool withPrefix);
 int32_t PStringToLong(PView text);
 int32_t PStringToHexLong(PView text);
 int32_t HexDigitValue(char character);  // -1: none
+
+// Without the spaces, tabs and ends of lines around a value that comes from a file or a message.
+std::string_view TrimBlanks(std::string_view text);
 
 // Numbers of the formats stand in forms and documents.
 

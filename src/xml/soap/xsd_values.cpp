@@ -67,17 +67,11 @@ int16_t DatePart(std::string_view digits) {
       PStringToLong(digits.substr(0, digits.find_first_not_of("0123456789"))));
 }
 
-std::string_view WithoutBlanks(std::string_view text) {
-  constexpr std::string_view kBlanks = " \t\r\n";
-  text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
-  return text.substr(0, text.find_last_not_of(kBlanks) + 1);
-}
-
 // One point and no thousands. Many programs write whole numbers as "3.0".
 template <class Number>
 bool ReadNumber(std::string_view text, Number& number) {
   number = 0;
-  text = WithoutBlanks(text);
+  text = TrimBlanks(text);
   if (text.starts_with('+')) text.remove_prefix(1);
   if (text.empty()) return true;
   Number read{};
@@ -93,7 +87,7 @@ bool ReadNumber(std::string_view text, Number& number) {
 
 bool ReadDate(std::string_view text, DateRecord& date) {
   date = {};
-  text = WithoutBlanks(text);
+  text = TrimBlanks(text);
   if (text.empty() || text.starts_with("0000-00-00")) return true;
   DateRecord read{};
   const bool beginsWithYear = text.find_first_not_of("0123456789") >= 4;

@@ -20,7 +20,7 @@ class MenuItemTextTest : public UiTest {
     for (int16_t item = 1; item <= CountMenuItems(menu); ++item) {
       Str255 name;
       GetMenuItemText(menu, item, name);
-      all += (item > 1 ? "|" : "") + std::string(reinterpret_cast<char*>(name + 1), name[0]);
+      all += (item > 1 ? "|" : "") + std::string(PView(name));
     }
     DisposeMenu(menu);
     return all;

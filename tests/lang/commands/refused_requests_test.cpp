@@ -302,13 +302,10 @@ TEST_F(WrongArgumentsTest, TakeArraysThatHoldTheFieldsValues) {
   const struct {
     const char *declared, *field;
     int type;
-  } cases[] = {{"text", "Name", kZvTextArray},
-               {"text", "ID", kZvTextArray},
-               {"text", "Since", kZvDateArray},
-               {"longint", "Name", kZvTextArray},
-               {"longint", "Turnover", kZvLongintArray},
-               {"boolean", "Name", kZvTextArray},
-               {"real", "ID", kZvRealArray}};
+  } cases[] = {{"text", "Name", kZvTextArray},           {"text", "ID", kZvTextArray},
+               {"text", "Since", kZvDateArray},          {"longint", "Name", kZvTextArray},
+               {"longint", "Turnover", kZvLongintArray}, {"boolean", "Name", kZvTextArray},
+               {"pointer", "ID", kZvLongintArray},       {"real", "ID", kZvRealArray}};
   for (const auto& [declared, field, type] : cases) {
     for (const char* command : {"Fields to arrays", "Distinct values"}) {
       Run("Select all records([Firms])\nDeclare " + std::string(declared) + " array(values;0)\n" +
