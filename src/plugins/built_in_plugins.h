@@ -24,8 +24,8 @@ void LoadBuiltInPlugins();
 // Areas that name no command: methods draw in them, and the user only looks. A built-in plug-in
 // serves them with its first command, and finds this in the message of kZvAreaInitialise.
 constexpr intptr_t kPlainArea = 10;
-// Added to it where the area stands in the rows of a list, which all show by the same one.
-constexpr intptr_t kAreaInRows = 16;
+// In its modifiers: the area stands in the rows of a list, which all show by the same one.
+constexpr uint16_t kAreaInRows = 16;
 int16_t GetPlainAreaCommand();  // in gPluginNames; 0: nobody serves them
 
 }  // namespace zv

@@ -52,8 +52,8 @@ ChartArea* OpenArea(const ZvAreaBlock& block, const AreaPlace& place) {
   constexpr uint32_t kIsWindow = UINT32_MAX;
   const ZvEvent& event = *block.event;
   const PStr<255> name{PView(block.name)};
-  const bool isWindow = event.when == kIsWindow, isInRows = event.message >= kAreaInRows,
-             isPlain = event.message - (isInRows ? kAreaInRows : 0) == kPlainArea;
+  const bool isWindow = event.when == kIsWindow, isPlain = event.message == kPlainArea,
+             isInRows = event.modifiers == kAreaInRows;
   if (!isWindow && name.IsEmpty()) return nullptr;
   const ChartArea* owner = isWindow ? GetOwnerOfNewWindow() : nullptr;
   const ChartArea::Start start{.kind = !place.window ? ChartAreaKind::kPrinted

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "design/wizard/bar_builder.h"
 #include "design/wizard/field_layout.h"

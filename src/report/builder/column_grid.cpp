@@ -186,9 +186,11 @@ bool QRGetCellText(const QRArea& area, int32_t column, int32_t row, std::string&
   if (line == kQRTitles) {
     text = found->title;
   } else if (line == kQRRecords) {
-    // Formats that have numbers are chosen from the menu.
+    // Formats that have numbers are chosen from the menu, also for formulas, whose type is unknown.
     const uint8_t type = found->source ? found->source->GetValueType() : uint8_t{kZvUndefined};
-    const bool isTyped = type != kZvDate && type != kZvTime && !IsPictureType(type);
+    const bool isNumbered =
+        found->format.size() == 1 && static_cast<uint8_t>(found->format.front()) < ' ';
+    const bool isTyped = !isNumbered && type != kZvDate && type != kZvTime && !IsPictureType(type);
     if (isTyped) text = found->format;
     return isTyped;
   } else {

@@ -56,14 +56,13 @@ void AddStoredFormats(std::vector<QRFormatChoice>& choices) {
 
 // Those of formulas are told by the first records.
 uint8_t TypeOfValues(const CQR_Document& report, const QRColumn& column) {
-  const uint8_t type = column.source->GetValueType();
-  if (type != kZvUndefined) return type;
-  CQR_Document alone = report;
-  alone.columns = {column};
   QRSamples samples;
-  samples.Read(alone);
-  const std::vector<OwnedValue>& values = samples.Of(column.source).values;
-  return values.empty() ? type : values.front().type;
+  if (column.source->GetValueType() == kZvUndefined) {
+    CQR_Document alone(report.table);
+    alone.columns = {column};
+    samples.Read(alone);
+  }
+  return samples.TypeOf(column.source);
 }
 
 }  // namespace

@@ -171,14 +171,19 @@ const QRSample& QRSamples::Of(const QRSource& source) const {
   return found == fSamples.end() ? none : found->second;
 }
 
+uint8_t QRSamples::TypeOf(const QRSource& source) const {
+  const uint8_t type = source ? source->GetValueType() : uint8_t{kZvUndefined};
+  const std::vector<OwnedValue>& values = Of(source).values;
+  return type == kZvUndefined && !values.empty() ? values.front().type : type;
+}
+
 std::vector<QRColumnFit> FitColumns(const CQR_Document& report, QRSamples& samples) {
   samples.Read(report);
   std::vector<QRColumnFit> fits;
   for (const QRColumn& column : report.columns) {
     const QRSample& sample = samples.Of(column.source);
-    uint8_t type = column.source ? column.source->GetValueType() : uint8_t{kZvUndefined};
-    if (type == kZvUndefined && !sample.values.empty()) type = sample.values.front().type;
-    QRColumnFit& fit = fits.emplace_back(QRColumnFit{.isNumber = IsAnyNumber(type)});
+    QRColumnFit& fit =
+        fits.emplace_back(QRColumnFit{.isNumber = IsAnyNumber(samples.TypeOf(column.source))});
     if (column.isHidden) continue;
     fit.width = column.width > 0
                     ? column.width

@@ -38,6 +38,7 @@ class QRSamples {
 
   void Read(const CQR_Document& report);
   const QRSample& Of(const QRSource& source) const;
+  uint8_t TypeOf(const QRSource& source) const;      // that of a formula is known once it is read
   int32_t CountRecords() const { return fRecords; }  // of the whole selection
   bool IsStopped() const { return fIsStopped; }      // by the user
 

@@ -138,7 +138,7 @@ void ReportRows::ReadValue(Column& column) {
       CopyValue(column.result, column.value);
       break;
     }
-    case kByFormula:
+    case kByFormula:  // has its turn when the others are read
     case kNowhere: column.value = NoValue();
   }
 }
@@ -175,8 +175,7 @@ bool ReportRows::Next() {
     ++fRow;
     ++fPosition;
     if (fNeedsRecords ? !fState.isLoaded : fArrays && fArrays->IsGone(fRow)) continue;
-    for (Column& column : fColumns)
-      if (column.way != kByFormula) ReadValue(column);
+    for (Column& column : fColumns) ReadValue(column);
     for (Column& column : fColumns)
       if (column.way == kByFormula) WorkOut(column);
     return !fHasFailed;

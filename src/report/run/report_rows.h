@@ -47,7 +47,7 @@ class ReportRows {
     int32_t entry = 0;
     FieldPlace place;
     LanguageHost::RecordFormula formula;
-    OwnedValue result;   // of the formula
+    OwnedValue result;   // of the formula, or of the record, which formulas may replace
     TypedValue value{};  // borrowed
   };
 

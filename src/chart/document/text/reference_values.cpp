@@ -1,5 +1,8 @@
 #include "chart/document/text/reference_values.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "chart/document/objects/object_geometry.h"
 #include "chart/document/storage/page_picture.h"
 #include "chart/document/text/page_text.h"
@@ -190,8 +193,7 @@ bool RefreshReferences(ChartDocument& document) {
     });
     if (!hasReferences) continue;
     auto copy = std::make_shared<ChartObject>(*object);
-    if (RefreshObject(*copy, document.settings.showsValues))
-      changed.push_back(std::move(copy));
+    if (RefreshObject(*copy, document.settings.showsValues)) changed.push_back(std::move(copy));
   }
   document.Refresh(changed);
   return !changed.empty();

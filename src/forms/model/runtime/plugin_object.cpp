@@ -65,10 +65,11 @@ void VFormObject_Plugin::InitArea() {
   const bool isPlain = Active()->displayType == kPluginAreaDisplay;
   if (!isInitialised)
     Send({.what = kZvAreaInitialise,
-          .message = (isPlain ? kPlainArea : 0) + (IsInRowBand(false) ? kAreaInRows : 0),
+          .message = isPlain ? kPlainArea : 0,
           .when = static_cast<uint32_t>(GetContext().GetTableNumber()),
           .where = {static_cast<int16_t>(fArea->scope == kInterprocessScope),
-                    static_cast<int16_t>(GetPart())}});
+                    static_cast<int16_t>(GetPart())},
+          .modifiers = IsInRowBand(false) ? kAreaInRows : uint16_t{0}});
   if (!guard) return;
   const ZvEvent answer = Send(kZvAreaOpened);
   if (!guard) return;

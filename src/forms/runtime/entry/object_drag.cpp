@@ -5,6 +5,7 @@
 
 #include "forms/look/edges.h"
 #include "forms/look/look_manager.h"
+#include "forms/model/runtime/control.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/picture_value.h"
 #include "forms/model/runtime/plugin_object.h"
@@ -165,12 +166,12 @@ bool DragFormObject(VFormObject& object, const VClic& click) {
 // Files come when no process has its turn, so that no record is there to ask. Whether the picture
 // may be changed is seen when the form takes them.
 VFormObject* ObjectDropTarget::FindPictureAt(Point local) const {
-  VFormObject* object = fEntry.window.IsDetached() ? nullptr : fEntry.FindObjectAt(local, false);
+  if (fEntry.window.IsDetached()) return nullptr;
+  auto* object = dynamic_cast<VFormObject_Control*>(fEntry.FindObjectAt(local, false));
   if (!object || !object->IsShownForEntry()) return nullptr;
-  const VFormObject::FieldInfo field = object->GetFieldInfo();
-  const bool isPicture = field.definition.HasField(field.field)
-                             ? field.definition.Field(field.field).type == kPictureField
-                             : object->GetValueType() == kZvPicture;
+  const uint8_t field = object->FieldTypeOf();
+  const bool isPicture =
+      field == kZvUndefined ? object->GetValueType() == kZvPicture : field == kPictureField;
   return isPicture ? object : nullptr;
 }
 

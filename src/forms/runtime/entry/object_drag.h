@@ -61,7 +61,7 @@ class ObjectDropTarget final : public DropTarget {
     ObjectGuard target;
     FSSpec file;
   };
-  VFormObject* FindPictureAt(Point local) const;  // that the user may change
+  VFormObject* FindPictureAt(Point local) const;
   void TakeFile(const ImageFile& image);
   bool Ask(const ObjectDrop& drop);
   void ShowTarget(bool isTarget);
