@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "tests/app/client_process.h"
+#include "tests/app/printed_documents.h"
 #include "tests/app/sample_server.h"
 #include "tests/support/command_output.h"
 #include "tests/support/test_places.h"
@@ -26,20 +27,14 @@ user 2 "Administrator"
 data 1 from plans.csv
 )";
 
-class ChartPagesTest : public testing::Test {
+class ChartPagesTest : public PrintedDocuments {
  protected:
   static void Write(const std::string& name, std::string_view text) {
     std::ofstream(TestHomeFolder() + "/" + name) << text;
   }
-  static std::string PrintIntoFolder() {
-    const std::string folder = TestHomeFolder() + "/printed";
-    std::filesystem::create_directories(folder);
-    setenv("ZV_PRINT_DIR", folder.c_str(), true);
-    return folder;
-  }
   // Of a printed document, each with a blank behind it.
-  static std::string WordsOf(const std::string& folder, int job) {
-    return OutputOf("pdftotext -layout " + folder + "/job-00" + std::to_string(job) +
+  std::string WordsOf(int job) const {
+    return OutputOf("pdftotext -layout " + fFolder + "/job-00" + std::to_string(job) +
                     ".pdf - | tr -cs A-Za-z ' ' | sed 's/^ //'");
   }
   static void WriteSheetOfPlan() {
@@ -356,11 +351,6 @@ click obj "vDiscard"
 
 TEST_F(ChartPagesTest, StandInRecords) {
   WriteForms();
-  const char* shots = getenv("ZV_SHOTS");
-  const std::string folder = std::string(shots ? shots : TestHomeFolder()) + "/printed-pages";
-  std::filesystem::remove_all(folder);
-  std::filesystem::create_directories(folder);
-  setenv("ZV_PRINT_DIR", folder.c_str(), true);
   ServerProcess server(kDatabase, {"--trace"});
   ExpectCleanRun(server, R"(
 idle 60
@@ -417,7 +407,7 @@ key cmd+q
   EXPECT_NE(save, trace.npos);
   EXPECT_EQ(trace.find("saverec", save + 1), trace.npos)
       << "neither a record that was only looked at nor one that was cancelled";
-  const std::string text = "pdftotext " + folder + "/job-001.pdf - | grep -q 'Our partners'";
+  const std::string text = "pdftotext " + fFolder + "/job-001.pdf - | grep -q 'Our partners'";
   EXPECT_EQ(std::system(text.c_str()), 0) << "as text, not as an image";
 }
 
@@ -483,7 +473,6 @@ key cmd+q
 
 // The records are searched in the dialog; lists and the page are as before afterwards.
 TEST_F(ChartPagesTest, PrintASheetForEachRecord) {
-  const std::string folder = PrintIntoFolder();
   const SampleServer server;
   ExpectCleanRun(server, R"(
 wait "Companies: 120 of 120"
@@ -521,12 +510,8 @@ click "Tables" 60 14
 wait "Companies: 120 of 120"
 key cmd+q
 )");
-  const std::string names =
-      "pdftotext " + folder + "/job-001.pdf - | grep -c 'Thank you, Firm' > " + folder + "/count";
-  std::system(names.c_str());
-  std::string count;
-  std::ifstream(folder + "/count") >> count;
-  EXPECT_EQ(count, "40");
+  EXPECT_EQ(OutputOf("pdftotext " + fFolder + "/job-001.pdf - | grep -c 'Thank you, Firm'"),
+            "40\n");
 }
 
 // An area without a field has the same page in each record.
@@ -565,7 +550,6 @@ key cmd+q
 
 // What was saved with the page is what the records were then.
 TEST_F(ChartPagesTest, PrintTheRecordsAsTheyAreNow) {
-  const std::string folder = PrintIntoFolder();
   Write("plans.csv", "Title,Amount\nFirst,10\nSecond,20\n");
   Write("list.form",
         "form \"List\"\nmarkers header 0 detail 20 break 20 footer 20\n"
@@ -621,8 +605,7 @@ gone "Choose a Form"
 wait "Plans"
 key cmd+q
 )");
-  EXPECT_NE(OutputOf("pdftotext -layout " + folder + "/job-001.pdf -").find("700"),
-            std::string::npos);
+  EXPECT_NE(Text("job-001").find("700"), std::string::npos);
 }
 
 // The same area shows them all, and drawing a row doesn't make the others old.
@@ -702,7 +685,6 @@ key cmd+q
 // The related records of one firm aren't those of the next, nor what a method has looked at before
 // it selected others.
 TEST_F(ChartPagesTest, ShowWhatIsRelatedToEachRecord) {
-  const std::string folder = PrintIntoFolder();
   Write("firms.csv", "ID,Name\n1,First\n2,Second\n3,Third\n4,Fourth\n");
   Write("orders.csv", "Firm,Item,Amount\n1,Lamps,4\n2,Chairs,5\n2,Paper,6\n4,Tools,7\n4,Desks,8\n");
   Write("list.form",
@@ -767,17 +749,16 @@ wait "Firms"
 key cmd+q
 )";
   ExpectCleanRun(server, script);
-  EXPECT_EQ(WordsOf(folder, 1), "Lamps ");
-  EXPECT_EQ(WordsOf(folder, 2), "Chairs Paper ");
-  EXPECT_EQ(WordsOf(folder, 3), "No records ");
-  EXPECT_EQ(WordsOf(folder, 4), "Desks ");
-  EXPECT_EQ(WordsOf(folder, 5), "Lamps Chairs Paper No records Tools Desks ");
+  EXPECT_EQ(WordsOf(1), "Lamps ");
+  EXPECT_EQ(WordsOf(2), "Chairs Paper ");
+  EXPECT_EQ(WordsOf(3), "No records ");
+  EXPECT_EQ(WordsOf(4), "Desks ");
+  EXPECT_EQ(WordsOf(5), "Lamps Chairs Paper No records Tools Desks ");
 }
 
 // Fields on a page show the record in front, whoever draws, looks or prints: also on a page that
 // is not saved yet, and in a window beside the record.
 TEST_F(ChartPagesTest, ShowTheFieldsOfEachRecord) {
-  const std::string folder = PrintIntoFolder();
   WriteForms();
   Write("entry.form",
         "form \"Entry\"\n"
@@ -842,16 +823,15 @@ wait "Plans"
 key cmd+q
 )";
   ExpectCleanRun(server, script);
-  EXPECT_EQ(WordsOf(folder, 1), "First ");
-  EXPECT_EQ(WordsOf(folder, 2), "Second ");
-  EXPECT_EQ(WordsOf(folder, 3), "First Second ");
-  EXPECT_EQ(WordsOf(folder, 4), "Second ") << "the window beside the record";
-  EXPECT_EQ(WordsOf(folder, 5), "Second ") << "the record's form has closed";
+  EXPECT_EQ(WordsOf(1), "First ");
+  EXPECT_EQ(WordsOf(2), "Second ");
+  EXPECT_EQ(WordsOf(3), "First Second ");
+  EXPECT_EQ(WordsOf(4), "Second ") << "the window beside the record";
+  EXPECT_EQ(WordsOf(5), "Second ") << "the record's form has closed";
 }
 
 // Lists and reports show the page as it is stored.
 TEST_F(ChartPagesTest, AreStoredWithTheNewValuesOfTheirRecord) {
-  const std::string folder = PrintIntoFolder();
   WriteForms();
   Write("sheet.form",
         "form \"Sheet\"\n"
@@ -880,8 +860,7 @@ wait "Plans"
 key cmd+q
 )");
   server.Stop();
-  EXPECT_NE(OutputOf("pdftotext -layout " + folder + "/job-001.pdf -").find("Changed"),
-            std::string::npos);
+  EXPECT_NE(Text("job-001").find("Changed"), std::string::npos);
   const std::string trace = server.Trace();
   size_t stored = 0;
   for (size_t at = 0; (at = trace.find("saverec", at)) != trace.npos; ++at) ++stored;
@@ -1080,7 +1059,6 @@ click obj "vDiscard"
 
 // Print and Close mean the page in front, not the list behind it.
 TEST_F(ChartPagesTest, TakeTheKeysOfTheirMenus) {
-  const std::string folder = PrintIntoFolder();
   const SampleServer server;
   ExpectCleanRun(server, R"(
 wait "Companies"
@@ -1093,7 +1071,7 @@ idle 10
 png two.png
 key cmd+p
 idle 10
-file ")" + folder + R"(/page.zct"
+file ")" + fFolder + R"(/page.zct"
 key cmd+s
 idle 10
 key cmd+w
@@ -1101,8 +1079,8 @@ gone "page.zct"
 wait "Companies: 120 of 120"
 key cmd+q
 )");
-  EXPECT_TRUE(std::filesystem::exists(folder + "/job-001.pdf"));
-  EXPECT_TRUE(std::filesystem::exists(folder + "/page.zct"));
+  EXPECT_TRUE(std::filesystem::exists(fFolder + "/job-001.pdf"));
+  EXPECT_TRUE(std::filesystem::exists(fFolder + "/page.zct"));
 }
 
 }  // namespace

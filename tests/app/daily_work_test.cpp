@@ -6,16 +6,12 @@
 
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
+#include "tests/support/command_output.h"
 #include "tests/support/test_files.h"
 #include "tests/support/test_places.h"
 
 namespace zv {
 namespace {
-
-testing::AssertionResult Has(const std::string& text, std::string_view part) {
-  if (text.find(part) != text.npos) return testing::AssertionSuccess();
-  return testing::AssertionFailure() << "no \"" << part << "\" in\n" << text;
-}
 
 TEST(DailyWork, SearchesByFormulaAndStopsLongWork) {
   SampleServer server({"--slow", "25"});
@@ -71,7 +67,7 @@ TEST(DailyWork, SearchesByExampleAndRunsMethods) {
     wait "Companies: 2 of"
     menu 181 2
     click obj "Phone"
-    type "555-0107"  # as forms show it
+    type "555-0107"  # as the form shows it; it is stored without the sign
     click obj "bOK"
     wait "Companies: 1 of"
     menu 181 2
@@ -146,20 +142,6 @@ TEST(DailyWork, ASearchByExampleShowsNothingOfTheRecordBefore) {
     key cmd+q
   )");
   EXPECT_EQ(ReadScriptFile("after.png"), ReadScriptFile("before.png"));
-}
-
-// Its phone is stored without the sign.
-TEST(DailyWork, ASearchByExampleFindsWhatTheFormShows) {
-  ExpectCleanRun(SampleServer(), R"(
-    wait "Companies"
-    menu 181 2
-    wait "Search by Example"
-    click obj "Phone"
-    type "555-0107"
-    click obj "bOK"
-    wait "Companies: 1 of"
-    key cmd+q
-  )");
 }
 
 // The lists show everything afterwards, whatever the methods had selected.

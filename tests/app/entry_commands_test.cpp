@@ -5,6 +5,7 @@
 
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
+#include "tests/support/command_output.h"
 
 namespace zv {
 namespace {
@@ -26,11 +27,6 @@ std::string RunInSample(const std::string& method, const std::string& script,
                      script + "key cmd+q\n");
   server.Stop();
   return server.Dump();
-}
-
-testing::AssertionResult Has(const std::string& text, std::string_view part) {
-  if (text.find(part) != text.npos) return testing::AssertionSuccess();
-  return testing::AssertionFailure() << "no \"" << part << "\"";
 }
 
 TEST(EntryCommands, LetTheUserEnterRecords) {

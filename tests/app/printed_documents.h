@@ -1,5 +1,5 @@
 // Documents that the real program prints: its dialogs accept by themselves, and all go into a
-// folder.
+// folder of the case's own, as others print meanwhile.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -17,7 +17,8 @@ class PrintedDocuments : public testing::Test {
  protected:
   PrintedDocuments() {
     const char* shots = getenv("ZV_SHOTS");
-    fFolder = std::string(shots ? shots : TestHomeFolder()) + "/printed";
+    fFolder = std::string(shots ? shots : TestHomeFolder()) + "/printed/" +
+              testing::UnitTest::GetInstance()->current_test_info()->name();
     std::filesystem::remove_all(fFolder);
     std::filesystem::create_directories(fFolder);
     setenv("ZV_PRINT_DIR", fFolder.c_str(), true);

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "tests/app/client_process.h"
+#include "tests/support/command_output.h"
 #include "tests/support/test_places.h"
 
 namespace zv {
@@ -103,10 +104,6 @@ class RecordButtonsTest : public testing::Test {
   static std::string Run(const std::string& method) {
     return "menu 1703 3\nwait \"Execute Method\"\nclick obj \"listeProc\" \"" + method +
            "\"\nclick obj \"bex\"\ngone \"Execute Method\"\n";
-  }
-  static testing::AssertionResult Has(const std::string& dump, std::string_view part) {
-    if (dump.find(part) != dump.npos) return testing::AssertionSuccess();
-    return testing::AssertionFailure() << "no " << part << " in " << dump;
   }
 };
 

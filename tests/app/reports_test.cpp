@@ -17,7 +17,22 @@
 namespace zv {
 namespace {
 
-using ProgramReports = PrintedDocuments;
+class ProgramReports : public PrintedDocuments {
+ protected:
+  // The text of the report that the steps make of the firms, with single blanks.
+  std::string Print(const std::string& steps) const {
+    ExpectCleanRun(SampleServer(), "wait \"Companies\"\nmenu 1801 1\nwait \"Quick Report\"\n" +
+                                       steps + R"(click obj "b_Run"
+idle 35
+click obj "b_Done"
+wait "Companies"
+key cmd+q
+idle 5
+click obj "bOK"                # it is in no document
+)");
+    return OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf - | tr -s ' '");
+  }
+};
 
 TEST_F(ProgramReports, TheListWithGroupsInTwoClicks) {
   ExpectCleanRun(SampleServer(), R"(wait "Companies"
@@ -76,10 +91,7 @@ click obj "bOK"                # it is in no document
 }
 
 TEST_F(ProgramReports, TheLastColumnIsReachedWhenOneIsAdded) {
-  ExpectCleanRun(SampleServer(), R"(wait "Companies"
-menu 1801 1
-wait "Quick Report"
-drag "Quick Report" 613 117 940 117
+  const std::string text = Print(R"(drag "Quick Report" 613 117 940 117
 click obj "hl_Fields" "Kind"
 click obj "b_Group"
 idle 5
@@ -92,15 +104,7 @@ click "Quick Report" 905 137
 type "Busy"
 key return
 png last_column.png
-click obj "b_Run"
-idle 35
-click obj "b_Done"
-wait "Companies"
-key cmd+q
-idle 5
-click obj "bOK"                # it is in no document
 )");
-  const std::string text = Text("job-001");
   for (const char* heading : {"Busy", "Turnover"}) EXPECT_NE(text.find(heading), text.npos);
 }
 
@@ -172,10 +176,7 @@ click obj "bOK"                # it is in no document
 }
 
 TEST_F(ProgramReports, CrossTable) {
-  ExpectCleanRun(SampleServer(), R"(wait "Companies"
-menu 1801 1
-wait "Quick Report"
-click obj "dd_Kind"
+  const std::string text = Print(R"(click obj "dd_Kind"
 popup "Cross Table"
 click obj "hl_Fields" "Kind"
 click obj "b_Add"
@@ -190,15 +191,7 @@ click obj "dd_Kind"
 popup "Cross Table"
 idle 10
 png cross.png
-click obj "b_Run"
-idle 35
-click obj "b_Done"
-wait "Companies"
-key cmd+q
-idle 5
-click obj "bOK"                # it is in no document
 )");
-  const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf - | tr -s ' '");
   for (const char* line :
        {"customer 131,900.00 126,000.00 257,900.00", "partner 116,000.00 122,000.00 238,000.00",
         "supplier 112,100.00 118,000.00 230,100.00", "Total 360,000.00 366,000.00 726,000.00"})
@@ -207,10 +200,7 @@ click obj "bOK"                # it is in no document
 
 // It stands in no list of fields.
 TEST_F(ProgramReports, GroupsByAFormula) {
-  ExpectCleanRun(SampleServer(), R"(wait "Companies"
-menu 1801 1
-wait "Quick Report"
-popup "New Report"
+  const std::string text = Print(R"(popup "New Report"
 click obj "nqr_area" "Report"
 popup "Add Formula…"
 click obj "nqr_area" "Layout"
@@ -223,24 +213,13 @@ click obj "hl_Fields" "Kind"
 click "Quick Report" 330 117   # its column counts again, which is selected already
 click obj "b_Group"
 click obj "hl_Fields" "Turnover" x2
-click obj "b_Run"
-idle 35
-click obj "b_Done"
-wait "Companies"
-key cmd+q
-idle 5
-click obj "bOK"                # it is in no document
 )");
-  const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf - | tr -s ' '");
   EXPECT_EQ(Count(text, "1985"), 2) << text;  // once above its firms, and in its line
 }
 
 // Whose values alone tell that they are numbers.
 TEST_F(ProgramReports, FormatsAFormula) {
-  ExpectCleanRun(SampleServer(), R"(wait "Companies"
-menu 1801 1
-wait "Quick Report"
-popup "New Report"
+  const std::string text = Print(R"(popup "New Report"
 click obj "nqr_area" "Report"
 popup "Add Formula…"
 click obj "nqr_area" "Layout"
@@ -250,15 +229,7 @@ click obj "bOK"
 gone "Formula"
 popup "###,##0.00"
 click "Quick Report" 330 117 right
-click obj "b_Run"
-idle 35
-click obj "b_Done"
-wait "Companies"
-key cmd+q
-idle 5
-click obj "bOK"                # it is in no document
 )");
-  const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf - | tr -s ' '");
   EXPECT_GT(Count(text, "1,487.50"), 0) << text;
 }
 

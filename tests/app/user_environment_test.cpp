@@ -11,14 +11,10 @@
 #include "tests/app/client_process.h"
 #include "tests/app/open_form.h"
 #include "tests/app/sample_server.h"
+#include "tests/support/command_output.h"
 
 namespace zv {
 namespace {
-
-testing::AssertionResult Has(const std::string& text, std::string_view part) {
-  if (text.find(part) != text.npos) return testing::AssertionSuccess();
-  return testing::AssertionFailure() << "no \"" << part << "\" in\n" << text;
-}
 
 // The name of the first firm has been typed over, and is not saved yet.
 constexpr char kChangeFirstFirm[] = R"(
@@ -477,7 +473,7 @@ End if
   )");
   server.Stop();
   const std::string dump = server.Dump();
-  for (const char* name : {"Rio", "Avila", "Oslo"}) EXPECT_NE(dump.find(name), dump.npos) << dump;
+  for (const char* name : {"Rio", "Avila", "Oslo"}) EXPECT_TRUE(Has(dump, name));
 }
 
 // The list follows the designer when the row is left.

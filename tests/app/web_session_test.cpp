@@ -222,9 +222,9 @@ Store(3)
   std::ofstream(TestHomeFolder() + "/strict.txt")
       << "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"Strict\")\n"
          "Modify record([Companies])\nSend HTML text(\"OK \"+Number to text(OK))\n";
-  std::string text = Sample("method \"Store\" from store.txt\nmethod \"Strict\" from strict.txt\n");
-  text.insert(text.find("\nform 2"), "\nform 1 \"Strict\" none from strict.form");
-  ServerProcess server(text);
+  ServerProcess server(
+      Sample("form 1 \"Strict\" none from strict.form\n"
+             "method \"Store\" from store.txt\nmethod \"Strict\" from strict.txt\n"));
   Serve(server, [&](pid_t) {
     const WebReply first = Open("/ZvMETHOD/Strict");
     EXPECT_EQ(Post(fPort, ActionOf(first), "ZvField-1-2=Once&ZvVar.bOK=OK").body, "OK 1");
@@ -262,9 +262,9 @@ End if
   std::ofstream(TestHomeFolder() + "/short.txt")
       << "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"Short\")\n"
          "Modify record([Companies])\nSend HTML text(\"OK \"+Number to text(OK))\n";
-  std::string text = Sample(SampleMethods() + "method \"Short\" from short.txt\n");
-  text.insert(text.find("\nform 2"), "\nform 1 \"Short\" none from short.form");
-  ServerProcess server(text);
+  ServerProcess server(
+      Sample(SampleMethods() +
+             "form 1 \"Short\" none from short.form\nmethod \"Short\" from short.txt\n"));
   Serve(server, [&](pid_t) {
     const WebReply form = Open("/ZvMETHOD/Short");
     const WebReply page = Post(fPort, ActionOf(form), "ZvField-1-2=Mine&ZvVar.bOK=OK");
@@ -303,9 +303,8 @@ TEST_F(WebSessionTest, GivesFormsTheWaysOutThatTheyLack) {
   std::ofstream(TestHomeFolder() + "/bare.txt")
       << "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"Bare\")\n"
          "Modify record([Companies])\nSend HTML text(\"OK \"+Number to text(OK))\n";
-  std::string text = Sample("method \"Bare\" from bare.txt\n");
-  text.insert(text.find("\nform 2"), "\nform 1 \"Bare\" none from bare.form");
-  ServerProcess server(text);
+  ServerProcess server(
+      Sample("form 1 \"Bare\" none from bare.form\nmethod \"Bare\" from bare.txt\n"));
   Serve(server, [&](pid_t) {
     WebReply page = Open("/ZvMETHOD/Bare");
     page = Post(fPort, Link(page, "HREF=\"", "/ZvDisplaySel/2"), "ZvField-1-2=Typed");
@@ -457,10 +456,10 @@ End if
       << "Declare longint(<>isHeld)\nSend HTML text(Number to text(<>isHeld))\n";
   std::ofstream(TestHomeFolder() + "/let_go.txt")
       << "Delay process(Current process;12)\n<>isHeld:=2\n";
-  std::string text = Sample(SampleMethods() +
-                            "method \"First\" from first.txt\nmethod \"LetGo\" from let_go.txt\n"
-                            "method \"IsHeld\" from is_held.txt\n");
-  text.insert(text.find("\nform 2"), "\nform 1 \"First\" none from first.form");
+  const std::string text =
+      Sample(SampleMethods() +
+             "form 1 \"First\" none from first.form\nmethod \"First\" from first.txt\n"
+             "method \"LetGo\" from let_go.txt\nmethod \"IsHeld\" from is_held.txt\n");
   Serve(ServerProcess(text), [&](pid_t) {
     const std::string row = Link(Open("/ZvMETHOD/WebList"), " Href=\"", "/Zvdisprec/6/");
     const std::function<WebReply()> ways[] = {[&] { return Open("/ZvMETHOD/Edit/7"); },
@@ -610,9 +609,9 @@ method bDo <<
   std::ofstream(TestHomeFolder() + "/below.txt")
       << "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"Below\")\n"
          "Modify record([Companies])\nSend HTML text([Companies]Phone)\n";
-  std::string text = Sample("method \"Below\" from below.txt\n");
-  text.insert(text.find("\nform 2"),
-              "\nform 1 \"Above\" none from above.form\nform 1 \"Below\" none from below.form");
+  const std::string text = Sample(
+      "form 1 \"Above\" none from above.form\nform 1 \"Below\" none from below.form\n"
+      "method \"Below\" from below.txt\n");
   Serve(ServerProcess(text), [&](pid_t) {
     WebReply page = Open("/ZvMETHOD/Below");
     for (const auto& [title, done] : {std::pair("Raise", "raised"), {"Lower", "lowered"}}) {
@@ -642,10 +641,9 @@ default bOK "OK" at 20,180 60x24 action=accept
   std::ofstream(TestHomeFolder() + "/crew.txt")
       << "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"Crew\")\n"
          "Modify record([Companies])\nSend HTML text(\"OK \"+Number to text(OK))\n";
-  std::string text = Sample("method \"Crew\" from crew.txt\n");
-  text.insert(text.find("\nform 2"),
-              "\nform 2 \"Rows\" none from rows.form\nform 1 \"Crew\" none from crew.form");
-  ServerProcess server(text);
+  ServerProcess server(
+      Sample("form 2 \"Rows\" none from rows.form\nform 1 \"Crew\" none from crew.form\n"
+             "method \"Crew\" from crew.txt\n"));
   Serve(server, [&](pid_t) {
     WebReply page = Post(fPort, ActionOf(Open("/ZvMETHOD/Crew")), "ZvVar.bNew=New");
     EXPECT_NE(page.body.find("\"ZvField-2-3\""), page.body.npos) << page.body;
@@ -672,9 +670,8 @@ TEST_F(WebSessionTest, KeepsWhatWasEnteredOnAnotherPage) {
   std::ofstream(TestHomeFolder() + "/tabbed.txt")
       << "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"Tabbed\")\n"
          "Modify record([Companies])\nSend HTML text([Companies]Notes)\n";
-  std::string text = Sample("method \"Tabbed\" from tabbed.txt\n");
-  text.insert(text.find("\nform 2"), "\nform 1 \"Tabbed\" none from tabbed.form");
-  ServerProcess server(text);
+  ServerProcess server(
+      Sample("form 1 \"Tabbed\" none from tabbed.form\nmethod \"Tabbed\" from tabbed.txt\n"));
   Serve(server, [&](pid_t) {
     WebReply page = Open("/ZvMETHOD/Tabbed");
     EXPECT_NE(page.body.find("setInterval(fdrefresh, 1000)"), page.body.npos) << page.body;

@@ -1,4 +1,4 @@
-// What other programs of the host say about a test's files.
+// What other programs of the host say about a test's files, and what stands in such texts.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -23,6 +23,11 @@ inline int Count(std::string_view text, std::string_view part) {
   int count = 0;
   for (size_t at = text.find(part); at != text.npos; at = text.find(part, at + 1)) ++count;
   return count;
+}
+
+inline testing::AssertionResult Has(std::string_view text, std::string_view part) {
+  if (text.find(part) != text.npos) return testing::AssertionSuccess();
+  return testing::AssertionFailure() << "no \"" << part << "\" in\n" << text;
 }
 
 }  // namespace zv

@@ -202,7 +202,6 @@ TEST_F(MovingRowsTest, StayWhereOnlyTheirStatesAreNew) {
 TEST_F(MovingRowsTest, StayWhereTheirMethodGivesThemOtherRanks) {
   constexpr CommandNumber kBeep{151};
   static auto* running = this;
-  running = this;
   RegisterCommand(kBeep, [](CommandParams&) {
     if (running->context->host.events.back() == kEventDataChange)
       running->FillColumn(0, "silver|bronze|gold");
