@@ -16,11 +16,15 @@ std::string Lower(std::string text) {
   return text;
 }
 
-bool HasAction(const FormDescription& form, uint8_t action) {
+bool HasItem(const FormDescription& form, const auto& isWanted) {
   bool isFound = false;
   for (const auto& page : form.pages)
-    ForEachItem(page, [&](const FormItem& item) { isFound |= item.action == action; });
+    ForEachItem(page, [&](const FormItem& item) { isFound |= isWanted(item); });
   return isFound;
+}
+
+bool HasAction(const FormDescription& form, uint8_t action) {
+  return HasItem(form, [&](const FormItem& item) { return item.action == action; });
 }
 
 void CheckNames(const ItemList& items) {
@@ -37,10 +41,7 @@ void CheckNames(const ItemList& items) {
 }
 
 bool HasObject(const FormDescription& form, const std::string& name) {
-  bool isFound = false;
-  for (const auto& page : form.pages)
-    ForEachItem(page, [&](const FormItem& item) { isFound |= Lower(item.name) == Lower(name); });
-  return isFound;
+  return HasItem(form, [&](const FormItem& item) { return Lower(item.name) == Lower(name); });
 }
 
 void CheckMethods(const FormDescription& form, std::vector<std::string>& warnings) {
