@@ -625,6 +625,31 @@ TEST_F(WebServerTest, ServesThisMachineAloneWhenItIsToldTo) {
   });
 }
 
+// Who sees a part takes it for all.
+TEST_F(WebServerTest, SaysWhereRecordsAreMissing) {
+  std::ofstream(TestHomeFolder() + "/mark.txt") << "$0:=\"+\"\n";
+  const ServerProcess server(Sample("method \"Mark\" from mark.txt\n"));
+  // The record's values come together, unless a method may want more of it.
+  const struct {
+    const char *refused, *row;
+  } cases[] = {{"183 -10605", "<!--ZvVAR [Companies]Name-->"},
+               {"91 -10605", "<!--ZvVAR [Companies]Name-->"},
+               {"2 -10605 40", "<!--ZvSCRIPT/Mark-->"}};
+  Serve(server, [&](pid_t) {
+    for (const auto& [refused, row] : cases) {
+      std::ofstream(WebFolder() + "/loop.shtml")
+          << "<!--ZvSCRIPT/WebFind/list--><!--ZvLOOP [Companies]-->" << row
+          << "<!--ZvENDLOOP-->.<!--ZvVAR 3+4-->";
+      server.Refuse(refused);
+      const std::string page = Get(fPort, "/loop.shtml").body;
+      EXPECT_TRUE(
+          page.ends_with("ZvLOOP [Companies]--&gt; : The server can't read or write its data..7"))
+          << refused << page;
+      server.Refuse("");
+    }
+  });
+}
+
 TEST_F(WebServerTest, SilentVisitorsKeepNobodyWaiting) {
   Serve(ServerProcess(Sample()), [&](pid_t) {
     std::vector<SilentVisitor> silent;

@@ -31,15 +31,18 @@ int16_t RepeatForRecords(int16_t table, const ShownExpressions& shown, const Bod
   if (!state) return kNoSuchTableError;
   if (!MayAccessRecords(table, RecordAccess::kLoad)) return kLoopRefusedError;
   const auto selected = GetSelectionRecordNumbers(table, {});
-  if (!selected) return 0;
+  if (!selected) return kLoopNotReadError;
   const LoadsWithoutLock looks(*state);  // whoever edits one isn't in the way
   FormulaRecords records(*state, NeedsOf(table, shown));
+  bool isRead = true;
   for (int32_t position = 0; position < std::ssize(*selected); ++position) {
-    if (!records.MakeCurrent(*selected, position)) break;
-    if (state->isLoaded && !body()) break;
+    isRead = records.MakeCurrent(*selected, position);
+    if (!isRead || (state->isLoaded && !body())) break;
   }
   UnloadCurrentRecord(table);
-  return 0;
+  if (isRead) return 0;
+  TakeLanguageError();  // else the next tag says it
+  return kLoopNotReadError;
 }
 
 VariableEntry* ArrayNamed(const VariableRef& variable) {
@@ -84,8 +87,9 @@ int16_t RepeatWhileMethodAnswers(std::string_view name, const Body& body) {
 }  // namespace
 
 std::string LoopErrorText(int16_t error) {
-  constexpr TextId kTexts[] = {kWrongTypeHereText,  kNoSuchTableOrNameText, kNeedsArrayText,
-                               kNothingForThisText, kUserHasNoAccessText,   kMethodFailedText};
+  constexpr TextId kTexts[] = {kWrongTypeHereText,   kNoSuchTableOrNameText, kNeedsArrayText,
+                               kNothingForThisText,  kUserHasNoAccessText,   kMethodFailedText,
+                               kServerHasRefusedText};
   return TextOf(kTexts[error - 1]);
 }
 

@@ -17,6 +17,7 @@ enum LoopError : int16_t {
   kNoLoopMethodError = 4,
   kLoopRefusedError = 5,
   kLoopMethodFailedError = 6,
+  kLoopNotReadError = 7,  // the server has refused records
 };
 std::string LoopErrorText(int16_t error);
 
