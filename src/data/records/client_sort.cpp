@@ -30,8 +30,6 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kHasBeenTold = INT16_MAX;  // an error that was reported where it came up
-
 // What a record has for one criterion. Undefined values come first. A long real holds every number
 // of the language as it is.
 using Number = long double;

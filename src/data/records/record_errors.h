@@ -27,6 +27,8 @@ enum RecordMessage : int16_t {
 // Of each process: tables that would have a current record if the user might read them.
 TableSet& TablesWithheld();
 
+constexpr int16_t kHasBeenTold = INT16_MAX;  // an error that was reported where it came up
+
 void FailRecord(RecordMessage message, int16_t error, int16_t table, int32_t record = kNoRecord);
 
 // A table's records couldn't be selected: the same, and nothing is selected there. Who goes on

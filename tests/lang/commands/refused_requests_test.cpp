@@ -417,5 +417,15 @@ TEST_F(WrongArgumentsTest, EndQueriesWithTheirMethod) {
   EXPECT_EQ(Number("count"), 2);
 }
 
+// A method that looks for duplicates so would make one.
+TEST_F(WrongArgumentsTest, TakeNoRefusedTableForAnEmptyOne) {
+  Run("Set error method(\"Take it\")\nSet query destination(3;count)");
+  fServer.Refuse("17 -10605");
+  Run("count:=7\nQuery by formula([Firms];[Firms]ID=1)\nisOK:=OK");
+  EXPECT_EQ(Number("error"), kRefused);
+  EXPECT_EQ(Number("count"), -1);
+  EXPECT_EQ(Number("isOK"), 0);
+}
+
 }  // namespace
 }  // namespace zv

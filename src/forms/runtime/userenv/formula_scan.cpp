@@ -16,8 +16,10 @@
 #include "data/records/named_sets.h"
 #include "data/records/query_run.h"
 #include "data/records/record_batch.h"
+#include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
+#include "data/records/selection_moves.h"
 #include "data/records/user_set.h"
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
@@ -170,17 +172,20 @@ int16_t FindRecords(Handle tokens, TableState& state, const std::vector<int32_t>
 // The whole table is the selection for as long as this lives.
 class WholeTableSelected {
  public:
-  explicit WholeTableSelected(int16_t table)
-      : fTable(table), fBefore(SaveSelectionAsTemporary(table)) {
-    SelectAllRecords(table);
-  }
+  explicit WholeTableSelected(TableState& state)
+      : fTable(state.table),
+        fBefore(SaveSelectionAsTemporary(state.table)),
+        fIsSelected(SelectWholeTable(state)) {}
   ~WholeTableSelected() { RestoreTemporarySelection(fBefore, fTable); }
   WholeTableSelected(const WholeTableSelected&) = delete;
   WholeTableSelected& operator=(const WholeTableSelected&) = delete;
 
+  explicit operator bool() const { return fIsSelected; }
+
  private:
   const int16_t fTable;
   const int32_t fBefore;
+  const bool fIsSelected;  // else the server has refused
 };
 
 bool HasSubtable(TableDefinition definition) {
@@ -196,7 +201,8 @@ int16_t FindByFormula(Handle formula, TableState& state, QueryRange range,
   const bool readsColumns =
       !HasSubtable(GetTable(table)) && FormulaRecords::MayReadColumns(table, needs);
   std::optional<WholeTableSelected> wholeTable;
-  if (readsColumns && range == QueryRange::kWholeTable) wholeTable.emplace(table);
+  if (readsColumns && range == QueryRange::kWholeTable && !wholeTable.emplace(state))
+    return kHasBeenTold;
   const auto records =
       readsColumns ? GetSelectionRecordNumbers(table, {}) : RecordsToTest(state, range);
   if (!records) return GetLastRequestError();
@@ -255,7 +261,7 @@ void QueryByFormula(Handle formula, int16_t table, QueryRange range) {
   int16_t error = FindByFormula(formula, *state, range, needs, found);
   UnloadCurrentRecord(table);
   if (error == 0) error = Deliver(table, found);
-  if (error != 0 && PendingRuntimeError() != 0)  // which has been told
+  if (error == kHasBeenTold || (error != 0 && PendingRuntimeError() != 0))
     EndFailedQuery(table);
   else if (error != 0)
     FailQuery(error, table);
