@@ -234,6 +234,11 @@ void ClearSortCriteria(int16_t table) {
   state->sortCriteriaUsed = false;
 }
 
+void ClearUnusedSortCriteria(int16_t table) {
+  const TableState* state = StateOfTable(table);
+  if (state && !state->sortCriteriaUsed) ClearSortCriteria(table);
+}
+
 void RefuseSort() {
   Alert(gRecordHost.Current().inTransaction ? kNoSortInTransactionText : kNoSortByFormulaText);
 }

@@ -11,6 +11,7 @@ namespace zv {
 // field and formula, are left out.
 void AddSortCriterion(int16_t table, SortCriterion criterion);
 void ClearSortCriteria(int16_t table);
+void ClearUnusedSortCriteria(int16_t table);  // that wait for a sort which won't come
 
 // Where the selection may not be sorted, the user is told so.
 enum class SortEditor : uint8_t { kWithoutCriteria, kAlways };

@@ -14,6 +14,7 @@
 #include "net/link/process_status.h"
 #include "net/link/query_lines.h"
 #include "resources/lang/sort_commands.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
@@ -39,7 +40,11 @@ int16_t AddField(TableState& state, int16_t fieldTable, int16_t field, bool asce
   return 0;
 }
 
-// Criteria that a call has ended with a star wait for the next one.
+// Criteria that a call has ended with a star wait for the next one of the same run.
+void WaitForMoreCriteria(const TableState& state) {
+  PutBackAfterRun(&state.sortCriteria, [table = state.table] { ClearUnusedSortCriteria(table); });
+}
+
 void OrderByFields(CommandParams& params) {
   TableState* state = nullptr;
   bool isFinished = true;
@@ -63,7 +68,7 @@ void OrderByFields(CommandParams& params) {
   if (!state) return RaiseError(params, kNoTableError);
   // What is left of the criteria isn't what the method has asked for.
   if (PendingRuntimeError()) return SetOK(false);
-  if (isFinished) SortAndGoToFirst(*state);
+  isFinished ? SortAndGoToFirst(*state) : WaitForMoreCriteria(*state);
 }
 
 // A field alone sorts by its values, where the server can; an operator alone turns the criterion

@@ -1,5 +1,6 @@
 #include "lang/commands/table_args.h"
 
+#include "data/records/client_sort.h"
 #include "data/records/query_run.h"
 #include "data/records/record_errors.h"
 #include "lang/interp/process/task_user.h"
@@ -43,6 +44,7 @@ void GoToFirstRecord(TableState& state) { MoveToPosition(state, 0); }
 
 void SelectNone(TableState& state) {
   EndFailedSearch(state.table);
+  ClearUnusedSortCriteria(state.table);
   GoToFirstRecord(state);
   SetOK(false);
 }

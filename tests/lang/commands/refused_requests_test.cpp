@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "tests/lang/commands/record_commands_fixture.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
@@ -415,6 +416,20 @@ TEST_F(WrongArgumentsTest, EndQueriesWithTheirMethod) {
   EXPECT_EQ(ErrorOf("Query([Firms];[Firms]ID;=;1;*)\nQuery([Firms];[Firms]Since;=;5;*)"), 54);
   EXPECT_EQ(ErrorOf("Query([Firms];[Firms]ID;>;1)\ncount:=Records in selection([Firms])"), 0);
   EXPECT_EQ(Number("count"), 2);
+}
+
+// Nor is what it was to be sorted by a part of the next sort.
+TEST_F(WrongArgumentsTest, EndSortsWithTheirMethod) {
+  const std::string unfinished = "Order by([Firms]Turnover;<;*)\n",
+                    next = "Order by([Firms]Name;>)\nname:=[Firms]Name";
+  BeginRun();
+  Run(unfinished);
+  EndRun();
+  Run("Select all records([Firms])\n" + next);
+  EXPECT_EQ(Text("name"), "Avila");
+  Run("Set error method(\"Take it\")\n" + unfinished +
+      "Order by([Firms]ID;unset)\nSelect all records([Firms])\n" + next);
+  EXPECT_EQ(Text("name"), "Avila");
 }
 
 // A method that looks for duplicates so would make one.
