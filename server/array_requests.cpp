@@ -60,6 +60,7 @@ Result SendArrays(Call& call) {
     WriteArray(call.reply, type, entries[i].stringLength, columns[i]);
   }
   for (const size_t element : gone) call.reply.U32(uint32_t(element));
+  if (call.reply.Size() > call.server.options.longestReply) return kTooLarge;
   // Not before: who gets no answer still has the places from before.
   if (isWhole)
     work.Keep(std::move(selection));

@@ -16,6 +16,7 @@ struct Options {
   bool isOneShot = false;                    // ends when the last client has left
   size_t mostKeptBytes = 512 << 20;          // by all that one client works on
   size_t mostBytesAtOnce = size_t(2) << 30;  // of values, for one request
+  size_t longestReply = 250 << 20;           // clients end a connection that brings much more
   // Passwords travel and are kept behind it; client and server agree on it.
   std::string scramblingKey = "\x5A\x76\x2D\x31\x9C\xE4\x17\x6B";
 

@@ -297,7 +297,7 @@ Result SendRows(Call& call) {
     for (const size_t source : tables) call.reply.U32(uint32_t(sources[source].RecordFor(record)));
     for (FieldSource& source : sources) {
       WriteCell(call.reply, source.Definition()->type, source.ValueFor(record));
-      if (call.reply.Size() > call.server.options.mostBytesAtOnce) return kTooLarge;
+      if (call.reply.Size() > call.server.options.longestReply) return kTooLarge;
     }
     progress.Advance();
   }

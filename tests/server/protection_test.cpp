@@ -601,7 +601,7 @@ TEST(Users, GetNoMoreAtOnceThanThereIsMemoryFor) {
   constexpr int16_t kSort = 36, kArrays = 91, kSelect = 171, kRows = 189;
   constexpr int kPlaces = 1000, kTooLarge = -10606;
   Options options;
-  options.mostBytesAtOnce = 1 << 20;
+  options.mostBytesAtOnce = options.longestReply = 1 << 20;
   const TestServer server(MakeTestDatabase(), options);
   TestClient client(server);
   const std::string notes(2000, 'x');
@@ -616,6 +616,21 @@ TEST(Users, GetNoMoreAtOnceThanThereIsMemoryFor) {
   for (int i = 0; i < 100; ++i) criteria += "0001 0001 01 00 05 00 z84 00000000 ";
   EXPECT_EQ(kTooLarge, client.Ask(kSort, Bytes(criteria)).status);
   EXPECT_EQ(0, client.Ask(kArrays, Bytes("00000000 00000063 0001 0001" + column)).status);
+}
+
+// He would end the connection, and nothing that he works on is left then.
+TEST(Users, GetNoLongerReplyThanTheyTake) {
+  constexpr int16_t kArrays = 91;
+  Options options;
+  options.longestReply = 1000;
+  const TestServer server(MakeTestDatabase(), options);
+  TestClient client(server);
+  EXPECT_EQ(0,
+            client.Ask(4, Bytes("00000000 0001") + Firm(1, "Rio", std::string(2000, 'x'))).status);
+  EXPECT_EQ(0, client.Ask(17, Bytes("0001")).status);
+  const std::string rows = "00000000 00000002 0001 0001 0001 ";
+  EXPECT_EQ(-10606, client.Ask(kArrays, Bytes(rows + "0005 0012 0000")).status);
+  EXPECT_EQ(0, client.Ask(kArrays, Bytes(rows + "0002 0012 0000")).status);
 }
 
 // What comes behind much that he hasn't read waits until he has.

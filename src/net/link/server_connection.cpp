@@ -10,12 +10,16 @@
 #include "net/components/server_calls.h"
 #include "net/link/request_link.h"
 #include "net/link/server_messages.h"
+#include "net/protocol/result_codes.h"
 #include "platform/base/clock.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/swap_templates.h"
 
 namespace zv {
 namespace {
+
+constexpr size_t kLongestRequest = 256 << 20;  // the server ends a connection that brings more
+bool IsTooLong(const ServerRequest& request) { return request.body.size() > kLongestRequest; }
 
 // What the server sends when the work of a request is over.
 struct ResultBlock {
@@ -99,6 +103,7 @@ void ServerConnection::ApplyMask(char* bytes, size_t count) const {
 
 ServerReply ServerConnection::Ask(const ServerRequest& request) {
   if (fFailure != 0) return ServerReply(kZvNetConnectionLost);
+  if (IsTooLong(request)) return ServerReply(ServerResult::kTooLarge);
   const auto known = std::ranges::find_if(fAhead, [&request](const Ahead& ahead) {
     return ahead.code == request.code && ahead.body == request.body;
   });
@@ -125,6 +130,7 @@ void ServerConnection::Tell(const ServerRequest& request) {
 }
 
 void ServerConnection::AskAhead(std::span<const ServerRequest> requests) {
+  if (std::ranges::any_of(requests, IsTooLong)) return;  // it is refused when its turn comes
   for (const ServerRequest& request : requests) {
     if (fFailure != 0) return;
     Prepare(request);

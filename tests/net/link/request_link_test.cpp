@@ -12,6 +12,7 @@
 #include "net/link/server_connection.h"
 #include "net/link/server_session.h"
 #include "net/protocol/notices.h"
+#include "net/protocol/result_codes.h"
 #include "platform/base/clock.h"
 #include "platform/base/fiber.h"
 #include "platform/files/resources.h"
@@ -218,6 +219,15 @@ TEST_F(ConnectionTest, WorkThatAReconnectionCutsOffHasFailed) {
     EXPECT_FALSE(search.HasResult());
     CloseServerSession();  // with what it still had to say
   }
+}
+
+// The server would end the connection, and with it all that is open.
+TEST_F(ConnectionTest, WhatIsTooLongForTheServerIsRefusedHere) {
+  const std::string record((256 << 20) + 1, 'x');
+  const ServerRequest ahead[] = {{req_saverec, record}};
+  AskServerAhead(ahead);
+  EXPECT_EQ(sendxrequest(req_saverec, record).Error(), ServerResult::kTooLarge);
+  EXPECT_EQ(server.Codes().back(), req_hello);
 }
 
 TEST_F(ConnectionTest, BusyServerIsAskedAgainAfterTwoSeconds) {
