@@ -41,6 +41,12 @@ void LoadRelatedOnes(int16_t table) {
 
 uint32_t SerialOf(const TableState& state) { return state.buffer ? state.buffer->serial : 0; }
 
+// Methods may have selected others meanwhile. Lists and steps to the next record begin at this one.
+void FindPlaceAgain(TableState& state) {
+  const int32_t place = FindSelectedRecord(state.record, state.table);
+  if (place >= 0) state.position = place;
+}
+
 // Records that methods have pushed, by their buffers.
 std::set<uint32_t> ListPushed(const TableState& state) {
   std::set<uint32_t> serials;
@@ -132,6 +138,7 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
     isStep = wasLeft && (isPopped ? fIsTaken : IsNextRecord(*state, selections));
     waits = (isPopped || isStep) && PushCurrentRecord(state->table);
   }
+  if (TableState* row = StateOfTable(TableOfEnteredRow(fEntry))) FindPlaceAgain(*row);
   // What is as it was before differs from what a method has saved meanwhile.
   if (stored != 0 && SerialOfStoredValues(fEntry.GetRecordBuffer()) != stored)
     fOriginals.Begin(nullptr);
@@ -252,9 +259,7 @@ void EntryRecord::FollowMethods() {
     std::ignore = ValidateOwnTransaction({});
   fEntry.recordNumber = state->record;
   if (follows) FollowCurrentRecord(*state);
-  // Methods may have selected others meanwhile. Steps to the next record begin at this one.
-  const int32_t place = FindSelectedRecord(state->record, state->table);
-  if (place >= 0) state->position = place;
+  FindPlaceAgain(*state);
 }
 
 void EntryRecord::TellThatItIsGone() const {

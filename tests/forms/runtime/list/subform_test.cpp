@@ -1,4 +1,6 @@
+#include "data/records/current_record.h"
 #include "data/records/record_save.h"
+#include "data/records/selection_moves.h"
 #include "data/structure/structure_prefs.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "platform/draw/draw_geometry.h"
@@ -159,6 +161,19 @@ TEST_F(SubformTest, AnAddedRowCanBeDeletedBeforeItIsComplete) {
   EXPECT_EQ(gAlerts.size(), 1u);
   EXPECT_EQ(Rows().GetEnteredRow(), kNoRow);
   EXPECT_EQ(Names(kPeople), "Ann Bob");
+}
+
+// As when it adds up all of them.
+TEST_F(SubformTest, DeletesTheRowThatIsTypedInWhateverItsMethodLoads) {
+  OpenFirm([](FormObjectRecord& record) {
+    if (SubformRecord* subform = AsSubformRecord(&record))
+      subform->selection = SubformSettings::kOneRow;
+  });
+  ASSERT_TRUE(Rows().EnterRowWithFocus(1));
+  BeginRecordChange(State(kPeople));
+  firm->record.KeepDuring([] { MoveToPosition(State(kPeople), 0); });
+  EXPECT_TRUE(Rows().DeleteHighlighted(true));
+  EXPECT_EQ(Names(kPeople), "Ann");
 }
 
 TEST_F(SubformTest, OpensAddsAndDeletesPeople) {
