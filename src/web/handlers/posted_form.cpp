@@ -6,7 +6,6 @@
 #include <map>
 #include <tuple>
 
-#include "forms/model/runtime/button_tracking.h"
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/picture_grid.h"
 #include "forms/model/runtime/text_entry.h"
@@ -263,14 +262,6 @@ std::vector<ObjectGuard> ObjectsForPosts(saisierec& entry) {
     if (VFormObject* object = ObjectOf(record); object && TakesPosts(*object))
       objects.emplace_back(object);
   return objects;
-}
-
-// Who pressed one in an earlier form of the session, or in vain, may press another one now.
-void ReleaseButtons(saisierec& entry) {
-  entry.ForEachObject([](VFormObject& object) {
-    if (IsMomentaryControl(object)) object.SetLongValue(0);
-    return false;
-  });
 }
 
 // What pages that a form includes have for inputs of their own belongs to no object: a variable of

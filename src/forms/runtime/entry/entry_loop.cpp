@@ -15,6 +15,7 @@
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/record_leaving.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "forms/runtime/entry/standard_actions.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_table.h"
@@ -104,6 +105,7 @@ bool FollowCancel(saisierec& entry) {
   const bool deletes = entry.endReason == kDeleteRecordAction;
   if (deletes && !entry.MayModify()) {
     entry.GoOnWithEntry();
+    ReleaseButtons(entry);
     return false;
   }
   entry.record.DeleteAdded();
@@ -121,6 +123,7 @@ bool FollowAccept(saisierec& entry) {
   if (!SaveEntryRecord(entry)) {
     if (entry.entryCancelled) return FollowCancel(entry);  // by the method that validates it
     entry.GoOnWithEntry();
+    ReleaseButtons(entry);
     if (entry.GetRecordBuffer()) return false;
     entry.CancelEntry();
     return true;

@@ -173,8 +173,11 @@ void saisierec::ResetModifiedFlags(TableDefinition, RecordBuffer* buffer) {
 
 bool saisierec::PerformStandardAction(VFormObject& object, int32_t) {
   const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
-  return !active || RecordEntryPerformStandardAction(
-                        *this, static_cast<StandardAction>(active->standardAction), &object);
+  if (!active) return true;
+  const auto action = static_cast<StandardAction>(active->standardAction);
+  if (RecordEntryPerformStandardAction(*this, action, &object)) return true;
+  ReleaseButtons(*this);
+  return false;
 }
 
 // One that was changed before others had it may be free again when it is saved.

@@ -1,5 +1,6 @@
 #include "forms/runtime/entry/standard_actions.h"
 
+#include "forms/model/runtime/button_tracking.h"
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/splitter_moves.h"
 #include "forms/runtime/entry/browser_host.h"
@@ -205,6 +206,13 @@ void RecordEntryButtonAction(saisierec& entry, StandardAction action) {
   if (isOver) return;
   entry.GoOnWithEntry();
   entry.focus.GoBackTo(focused);
+}
+
+void ReleaseButtons(saisierec& entry) {
+  entry.ForEachObject([](VFormObject& object) {
+    if (IsMomentaryControl(object)) object.SetLongValue(0);
+    return false;
+  });
 }
 
 }  // namespace zv

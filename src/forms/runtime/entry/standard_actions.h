@@ -14,4 +14,7 @@ bool RecordEntryPerformStandardAction(saisierec& entry, StandardAction action,
 // methods hear of the end and may refuse it.
 void RecordEntryButtonAction(saisierec& entry, StandardAction action);
 
+// Who pressed one in vain, or in an earlier form of a visitor's session, may press another one now.
+void ReleaseButtons(saisierec& entry);
+
 }  // namespace zv

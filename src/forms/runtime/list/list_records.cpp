@@ -14,6 +14,7 @@
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "forms/runtime/entry/standard_actions.h"
 #include "forms/runtime/entry/still_picture.h"
 #include "forms/runtime/list/subform_context.h"
 #include "lang/interp/process/error_dialogs.h"
@@ -299,6 +300,7 @@ bool RecordEntryFinishChildRecord(saisierec& entry) {
       return true;
     }
     child.GoOnWithEntry();
+    ReleaseButtons(child);
     child.focus.ActivateFirstObject();
     return false;
   } else {

@@ -115,6 +115,27 @@ TEST_F(SubformTest, ARowKeepsItsMandatoryFields) {
   EXPECT_EQ(Names(kPeople), "Ann Bob");
 }
 
+// Another one may end the entry, and its methods ask which one it was.
+TEST_F(SubformTest, ButtonsThatWerePressedInVainAreOff) {
+  GetTable(kFirms).Field(kName).attributes |= kFieldMandatory;
+  OpenFirm();
+  const auto pressInVain = [&](PView button) {
+    gAlerts.clear();
+    ClickOn(button);
+    ASSERT_EQ(&Shown(), firm);
+    EXPECT_EQ(gAlerts.size(), 1u);
+    EXPECT_EQ(Object(button).GetLongValue(), 0) << button;
+  };
+  Enter("Name", " ");
+  UiKey("backspace");
+  Play();
+  pressInVain("bOK");
+  Enter("Name", "Rio");
+  Enter("ID", "2");
+  pressInVain("bOK");  // another firm has that
+  pressInVain("bNext");
+}
+
 TEST_F(SubformTest, OKKeepsTheFormWhileARowIsRefused) {
   OpenFirm();
   ASSERT_TRUE(Rows().EnterRowWithFocus(0));
