@@ -220,12 +220,14 @@ bool VFormListContext::StartOwnTransaction() {
 bool VFormListContext::AddRowInPlace() {
   constexpr int32_t kFirstPage = 1;
   VDBTableContext* records = GetTableContext();
+  saisierec* entry = EntryOfForm(*this);
   if (!records || !EndRowEntry(true)) return false;
+  // The method of what was typed in the record may have ended its entry.
+  if (GetOwner() && entry && entry->entryDone) return false;
   // Where nothing could be typed, as in browsers, an empty record would be stored at once.
   if (gBrowserHost.ShowsForms() || !FirstEnterableInRow(CountRecords()))
     return OpenNewRecord(kFirstPage);
   if (!StartOwnTransaction()) return false;
-  saisierec* entry = EntryOfForm(*this);
   RecordIdentity added;
   {
     // Drawing loads the records of the rows, in place of the one that is being prepared.
@@ -244,6 +246,9 @@ bool VFormListContext::AddRowInPlace() {
     BringBackFormsOwn();
   }
   const bool isStopped = std::exchange(FormEventStopped(), false);
+  // They may have searched, too. Nobody would find the empty record again.
+  if (added.IsKnown() && records->FindPosition(added) < 0)
+    static_cast<VDBTableContext_Table*>(records)->AddRecordNumber(added.record);
   Refresh();
   if (entry) RecordEntryAfterExecute(*entry);
   // The methods may have sorted the list.

@@ -235,6 +235,24 @@ TEST_F(ListRecordsTest, EscapeTakesARowBackBeforeItEndsTheList) {
   EXPECT_TRUE(list->entryDone);
 }
 
+// Each try would leave another empty record, which no list shows.
+TEST_F(ListRecordsTest, EntersTheAddedRowAlsoWhenAMethodSearchesForOthers) {
+  gInMethod = [](PView, int32_t event) {
+    if (event != kEventLoad) return;
+    const OwnedValue name = AlphaValue("Rio");
+    AddQueryLine(kFirms, 0, kName, kIsEqual, &name);
+    EXPECT_EQ(SendQuery(kFirms, true), 1);
+  };
+  Object("Name").SetEnterable(true);
+  ASSERT_TRUE(list->AddRowInPlace());
+  UiType("Lima");
+  Play();
+  ASSERT_TRUE(list->EndRowEntry(true));
+  EXPECT_EQ(Names(kFirms), "Rio Lima");
+  SelectAllRecords(kFirms);
+  EXPECT_EQ(Names(kFirms), "Rio Avila Oslo Lima");
+}
+
 TEST_F(ListRecordsTest, CancellingTakesAnAddedRowBack) {
   ASSERT_TRUE(list->AddRowInPlace());
   ASSERT_TRUE(list->focus.ValidateFocus(false));

@@ -136,6 +136,13 @@ TEST_F(SubformTest, ButtonsThatWerePressedInVainAreOff) {
   pressInVain("bNext");
 }
 
+TEST_F(SubformTest, NoRowIsAddedToARecordThatIsOver) {
+  OpenFirm();
+  firm->EndEntryBy(kAcceptAction);  // as the method of a field does it
+  EXPECT_FALSE(Rows().AddRowInPlace());
+  EXPECT_EQ(Names(kPeople), "Ann Bob");
+}
+
 TEST_F(SubformTest, OKKeepsTheFormWhileARowIsRefused) {
   OpenFirm();
   ASSERT_TRUE(Rows().EnterRowWithFocus(0));
