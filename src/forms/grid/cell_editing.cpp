@@ -154,6 +154,7 @@ bool VFormGridView::CommitEdit(const std::function<void()>& beforeMethods) {
   const ObjectGuard guard(&fGrid);
   const Typed typed = StoreTypedText(cell.column, cell.row);
   if (!guard) return true;
+  if (typed == Typed::kStored) fIsOpenRowSelected = false;  // who types on means this row
   if (beforeMethods) beforeMethods();
   if (typed == Typed::kStored) fGrid.Report(kEventDataChange, cell.column);
   if (typed != Typed::kRefused || !GetEditor()) return true;

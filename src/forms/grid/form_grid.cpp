@@ -282,7 +282,9 @@ void VFormGrid::KeyDown(const EventRecord& event) {
 // work on the selected rows, so the one that was being edited is selected.
 bool VFormGrid::LoseFocus(bool validated) {
   const ObjectGuard guard(this);
-  GridView().EndEditWithEvent(validated, VFormGridView::ClosedRow::kSelected);
+  GridView().CatchUp();
+  GridView().SelectOpenRow();
+  GridView().EndEditWithEvent(validated);
   return !guard || VFormFrame::LoseFocus(validated);
 }
 

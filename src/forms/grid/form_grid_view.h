@@ -53,7 +53,7 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   // --- Rows ---
 
   void SetCursorRow(int32_t row) { fCursorRow = row; }
-  // Alone, and once for each open cell: what methods select behind that stays.
+  // Alone, and once until the user types on: what methods select behind that stays.
   void SelectOpenRow();
   void ScrollRowIntoView(int32_t row, bool onTop = false);
   void SelectAllRows();

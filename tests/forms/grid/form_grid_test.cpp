@@ -123,9 +123,17 @@ TEST_F(GridTest, SelectsTheRowWhoseCellCloses) {
   Grid().SelectRow(4, 0, *Part("list"));
   EXPECT_TRUE(Grid().Validate(false));
   EXPECT_EQ(Selected(), "4") << "the method of such a button has selected it for the next one";
+  Key("list", "shift+c");
+  EXPECT_TRUE(Grid().Validate(false));
+  EXPECT_EQ(Selected(), "2") << "who types on means this row";
   PressCell(2, 0);
   EXPECT_EQ(Names(), "SCLBD");
   EXPECT_EQ(Selected(), "2") << "the chair";
+  open("names");
+  EXPECT_TRUE(Grid().Validate(false));
+  Grid().SelectRow(4, 0, *Part("list"));
+  EXPECT_TRUE(Grid().LoseFocus(true));
+  EXPECT_EQ(Selected(), "4") << "also for a button that takes the focus";
 }
 
 TEST_F(GridTest, StoresOfATemplateWhatWasTyped) {
