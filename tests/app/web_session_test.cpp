@@ -428,10 +428,17 @@ TEST_F(WebSessionTest, LeavesTheCompanyToOthersWhileSomebodyLooksAtAPerson) {
       EXPECT_EQ(Post(fPort, ActionOf(person), typed + "&ZvField-2-3=Ada&ZvVar.bOK=OK").body,
                 "OK 1");
     }
+
+    // Also in one that he has just named.
+    person = Open("/ZvMETHOD/Person");
+    held = Post(fPort, ActionOf(Open("/ZvMETHOD/Edit/8")), "ZvField-1-3=x&ZvVar.bOK=OK");
+    person = Post(fPort, ActionOf(person), "ZvField-2-2=8&ZvField-1-2=Fourth&ZvVar.bOK=OK");
+    EXPECT_NE(person.body.find("is working on this record"), person.body.npos) << person.body;
+    EXPECT_EQ(Post(fPort, ActionOf(person), "ZvVar.bOK=OK").body, "OK 1");
   });
   server.Stop();
   const std::string dump = server.Dump();
-  for (const char* stored : {"(7, \"Third\"", "\"5558888\"", "(13, 7, \"Ada\""})
+  for (const char* stored : {"(7, \"Third\"", "\"5558888\"", "(13, 8, \"Ada\""})
     EXPECT_NE(dump.find(stored), dump.npos) << stored;
 }
 

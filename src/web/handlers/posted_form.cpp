@@ -6,12 +6,14 @@
 #include <map>
 #include <tuple>
 
+#include "data/records/table_state.h"
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/picture_grid.h"
 #include "forms/model/runtime/text_entry.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/entry/standard_actions.h"
+#include "lang/interp/scheduler/record_locks.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/web/server.h"
@@ -143,8 +145,9 @@ class PostedForm {
     const PostedPart* part = FindPart(fPosted, InputNameOf(object));
     if (object.GetValueType() != kZvBoolean) return !part || Type(object, *part);
     const bool isOn = part && part->value != "off";
-    if (MayEnter(object) && isOn != object.GetBoolValue() && Activate(object))
-      object.HandleKeyDown({.what = kKeyDown, .message = ' '});
+    if (isOn == object.GetBoolValue()) return true;
+    if (!MayEnter(object)) return !TellOfOthersAt(object);
+    if (Activate(object)) object.HandleKeyDown({.what = kKeyDown, .message = ' '});
     return true;
   }
 
@@ -175,6 +178,15 @@ class PostedForm {
     return entry && entry->MayChangeValue();
   }
 
+  // What he has entered before may have brought a related record on which somebody works.
+  static bool TellOfOthersAt(VFormObject& object) {
+    const TableDefinition table = object.GetFieldInfo().definition;
+    const TableState* state = table ? StateOfTable(table->number) : nullptr;
+    if (!state || !state->lockedByOther || !object.IsEnterable()) return false;
+    ShowRecordLockedAlert(table->number);
+    return true;
+  }
+
   // What was entered before is looked at now.
   bool Activate(VFormObject& object) {
     return fEntry.focus.ActivateObject(&object, FocusReason::kClick);
@@ -201,7 +213,7 @@ class PostedForm {
 
   bool TypeText(VFormObject& object, PView text) {
     constexpr size_t kLongestText = 32000;
-    if (!MayEnter(object)) return true;
+    if (!MayEnter(object)) return !TellOfOthersAt(object);
     if (text.size() > kLongestText) return Refuse(kWebTextTooLongText, text);
     const ObjectGuard guard(&object);
     if (!Activate(object) || !guard) return false;
