@@ -18,6 +18,7 @@
 #include "lang/interp/run/method_code.h"
 #include "platform/base/text_memory.h"
 #include "tests/app/client_process.h"
+#include "tests/app/open_form.h"
 #include "tests/app/program_fixture.h"
 #include "tests/app/sample_server.h"
 #include "tests/app/server_with_chiefs.h"
@@ -514,6 +515,26 @@ std::string MoveOut(std::string_view stored, const ZvFieldReference& home) {
   code.lines = std::move(*lines);
   std::string bytes;
   return PackMethodCode(code, bytes) ? bytes : "too many lines";
+}
+
+// Read into a form of another table, it would change that one's field of this name.
+TEST(MethodEditorTest, ATextOfAFormsMethodNamesTheTableOfItsFields) {
+  const std::string text = TestHomeFolder() + "/button.txt";
+  SampleServer server;
+  ExpectCleanRun(server, OpenForm("Entry") + R"steps(
+    click obj "bReport"
+    click obj "bMethod"
+    wait "bReport"
+    key cmd+a
+    type "name:=upper case(name)"
+    key return
+    type vFirm:=name
+    file ")steps" + text + R"steps("
+    menu 300 23
+    key cmd+q
+  )steps");
+  EXPECT_EQ(ReadTestFile(text),
+            "[Companies]Name:=Upper case([Companies]Name)\nvFirm:=[Companies]Name\n");
 }
 
 using MethodsOfFormsTest = ProgramTest;

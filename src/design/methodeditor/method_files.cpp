@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "design/methodeditor/edit_commands.h"
+#include "design/methodeditor/line_structure.h"
 #include "lang/interp/process/document_choice.h"
 #include "lang/interp/process/document_types.h"
 #include "lang/tokens/home_fields.h"
@@ -40,8 +41,9 @@ bool IsNamedAsStored(const FSSpec& file) {
   return gFileTypes.TypeOfExtension(GetExtensionCodeOfName(name)) == kCodeType;
 }
 
+// Who reads it may be in a form of another table.
 std::string TextForFile(const ME_Document& document) {
-  std::string text = document.GetText(document.All()) + '\r';
+  std::string text = WithoutHome(document.GetText(document.All()), document.Home()) + '\r';
   std::ranges::replace(text, '\r', '\n');
   return TextToUtf8(text);
 }
