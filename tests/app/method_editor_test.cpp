@@ -535,6 +535,10 @@ TEST(MethodEditorTest, ATextOfAFormsMethodNamesTheTableOfItsFields) {
   )steps");
   EXPECT_EQ(ReadTestFile(text),
             "[Companies]Name:=Upper case([Companies]Name)\nvFirm:=[Companies]Name\n");
+  server.Stop();
+  const std::string form = server.DumpForm("Entry");
+  EXPECT_NE(form.find("method bReport <<\nName:=Upper case(Name)\nvFirm:=Name\n"), form.npos)
+      << form;
 }
 
 using MethodsOfFormsTest = ProgramTest;

@@ -31,18 +31,20 @@ void OpenTables(const ResFile& file) {
   if (file.Find(kStructureType, 0)) std::ignore = LoadTables();
 }
 
-void AddMethod(const ResFile& file, int16_t id, const std::string& object, FormDescription& form) {
-  if (const Resource* code = file.Find(kCodeType, id))
-    form.methods.push_back({.object = object, .lines = MethodText(code->data)});
-}
-
 // In a database the list of the table's forms names them, and their methods; a form of the program
 // shares its id with its method.
 struct FormEntry {
   std::string name;
   int16_t method = 0;
   ListMarkers markers;
+  int16_t home = 0;  // the table, whose fields its methods name without it
 };
+
+int16_t TableOfForms(int16_t list) {
+  for (int16_t table = 1; table <= CountTables(); ++table)
+    if (GetTable(table) && GetTable(table)->formList == list) return table;
+  return 0;
+}
 
 ListMarkers MarkersOf(const FormRecord& entry) {
   constexpr size_t kLevels = 9;  // behind the breaks
@@ -68,7 +70,8 @@ FormEntry EntryOf(const ResFile& file, const Resource& form) {
     list.Skip(sizeof(FormListRecord));
     while (list.Left() >= sizeof(FormRecord))
       if (const auto entry = list.Get<FormRecord>(); entry.id == form.id)
-        return {std::string(entry.name.View()), entry.methodId, MarkersOf(entry)};
+        return {std::string(entry.name.View()), entry.methodId, MarkersOf(entry),
+                TableOfForms(resource.id)};
   }
   return found;
 }
@@ -86,10 +89,14 @@ std::string DumpForms(const ResFile& file, std::string_view name) {
     form.name = entry.name;
     form.id = resource.id;
     form.markers = entry.markers;
-    AddMethod(file, entry.method, "", form);
+    const auto addMethod = [&](int16_t id, const std::string& object) {
+      if (const Resource* code = file.Find(kCodeType, id))
+        form.methods.push_back({.object = object, .lines = MethodText(code->data, entry.home)});
+    };
+    addMethod(entry.method, "");
     for (const auto& page : form.pages)
       ForEachItem(page, [&](const FormItem& item) {
-        if (item.methodId) AddMethod(file, item.methodId, item.name, form);
+        if (item.methodId) addMethod(item.methodId, item.name);
       });
     text += (text.empty() ? "" : "\n") + PrintForm(form);
   }
