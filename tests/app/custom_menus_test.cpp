@@ -74,6 +74,31 @@ form 2 "Entry" input from Entry.form
   EXPECT_NE(records.find("0 (\"Wipe65540\")\n1 (\"Heard of Newer\")"), records.npos) << records;
 }
 
+// Methods take the number of an item for an element of their array.
+TEST(CustomMenus, CountItemsWithoutTextThatMethodsAddOneByOne) {
+  WriteFile("Note.txt", kNote);
+  WriteFile("Fill.txt",
+            "$before:=Count menu items(1)\nAppend menu items(1;\"Anna\")\n"
+            "Append menu items(1;\"\")\nAppend menu items(1;Character(1))\n"
+            "Append menu items(1;\"Clara;\")\nNote(Menu item(1;$before+4)+\" is \"+"
+            "Number to text(Count menu items(1)-$before))\n");
+  ServerProcess server(std::string(kTables) + R"(
+method "Fill" from Fill.txt
+menubar 1
+  menu "Work"
+    item "Fill" method "Fill"
+    item "Quit" key Q action 27
+)");
+  ExpectCleanRun(server, R"(
+    wait "Custom Menus"
+    menu "Work" "Fill"
+    idle 10
+    key cmd+q
+  )");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("0 (\"Clara is 4\")"), std::string::npos) << server.Dump();
+}
+
 // The menu "Form" stands in both bars.
 TEST(CustomMenus, OfAFormRunTheirMethodsThereAlsoWhenTheProcessHasThemAlready) {
   WriteFile("Note.txt", kNote);

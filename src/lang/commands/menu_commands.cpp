@@ -240,7 +240,11 @@ void TellStyle(CommandParams& params) {
 void AppendItems(CommandParams& params) {
   const MenuArgument argument(params, 3);
   if (!argument.menu) return;
-  AppendMenuItemsFromText(argument.menu->Menu(), ArgText(params, 2));
+  const MenuRef menu = argument.menu->Menu();
+  const int before = CountMenuItems(menu);
+  AppendMenuItemsFromText(menu, ArgText(params, 2));
+  // Methods that add one by one take the chosen number for an element, too.
+  if (CountMenuItems(menu) == before) AppendMenuItemsFromText(menu, ";");
   ProcInvalMenuBar();
 }
 
