@@ -144,6 +144,38 @@ TEST(DailyWork, ASearchByExampleShowsNothingOfTheRecordBefore) {
   EXPECT_EQ(ReadScriptFile("after.png"), ReadScriptFile("before.png"));
 }
 
+// Methods and other programs store phones with the sign, forms without it.
+TEST(DailyWork, SearchesFindTextsAsTheyAreStoredAndAsFormsShowThem) {
+  const std::string sample = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/data/companies.csv", std::ios::app)
+      << "121,Firm 121,1987-12-24,555-0107,1400,yes,supplier,\n";
+  ExpectCleanRun(ServerProcess(sample), R"(
+    wait "Companies: 121"
+    menu 181 2
+    click obj "Phone"
+    type "555-0107"
+    click obj "bOK"
+    wait "Companies: 2 of"
+    menu 181 2
+    click obj "Name"
+    type "Firm 121"
+    click obj "Phone"
+    type "555-01@"
+    click obj "bOK"
+    wait "Companies: 1 of"
+    menu 181 1
+    wait "Search"
+    click obj "bClearAll"
+    click obj "lfields" "Phone"
+    click obj "lcomp" "contains"
+    click obj "rechval"
+    type "5-0107"
+    click obj "bOK"
+    wait "Companies: 2 of"
+    key cmd+q
+  )");
+}
+
 // The lists show everything afterwards, whatever the methods had selected.
 TEST(DailyWork, ImportsTidiesAndExportsPeople) {
   SampleServer server;

@@ -2,6 +2,8 @@
 #pragma once
 
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "data/structure/tables.h"
 #include "net/protocol/query_records.h"
@@ -14,7 +16,9 @@ EntryMask FindFieldMask(const FieldPlace& place);
 
 // What is stored of a text that users have copied from there, or a part of it.
 std::string DropMaskSigns(std::string_view text, const EntryMask& mask);
-// In what they search for, which they write as their forms show it.
-void TakeMaskSignsOut(QueryCriterion& criterion, TableDefinition table);
+
+// Users search for texts as they see them: with the signs in forms, and as they are stored in
+// lists, where other programs and methods have stored signs, too. So both are found.
+void AddTextsWithoutSigns(std::vector<QueryCriterion>& criteria, TableDefinition table);
 
 }  // namespace zv

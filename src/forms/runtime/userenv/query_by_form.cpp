@@ -79,7 +79,6 @@ std::optional<QueryCriterion> CriterionOfText(TableDefinition table, int16_t fie
   }
   if (!ReadSearchedValue(text, table.Field(field).type, EntryMessages::kShown, criterion))
     return {};
-  TakeMaskSignsOut(criterion, table);
   return criterion;
 }
 
@@ -114,6 +113,7 @@ int16_t BuildQueryLinesFromForm(saisierec& form, std::vector<QueryCriterion>& li
       AddLine(lines, *criterion);
     }
   }
+  AddTextsWithoutSigns(lines, definition);
   return 0;
 }
 

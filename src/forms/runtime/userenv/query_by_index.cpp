@@ -43,9 +43,9 @@ class IndexDialog final : public ADialZv {
       criterion.line.comparison = kIsEqual;
       criterion.line.conjunction = criteria.empty() ? kFirstLine : kAndLine;
       ReadSearchedValue(fTexts[i], fTable.Field(fFields[i]).type, EntryMessages::kNone, criterion);
-      TakeMaskSignsOut(criterion, fTable);
       criteria.push_back(criterion);
     }
+    AddTextsWithoutSigns(criteria, fTable);
     return criteria;
   }
 

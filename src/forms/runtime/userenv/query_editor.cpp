@@ -541,7 +541,7 @@ bool RunQueryEditor(int16_t table, std::vector<QueryCriterion>& lines, QueryRang
   std::vector<QueryCriterion> complete;
   if (isAccepted) std::ranges::copy_if(lines, std::back_inserter(complete), IsComplete);
   JoinLines(complete);
-  for (QueryCriterion& criterion : complete) TakeMaskSignsOut(criterion, GetTable(table));
+  AddTextsWithoutSigns(complete, definition);
   bool isDone = false;
   if (complete.empty()) {
     ProcessOK() = 0;
