@@ -5,6 +5,7 @@
 
 #include <cmath>
 #include <random>
+#include <set>
 
 #include "chart/drawing/chart_storage.h"
 #include "chart/drawing/options/kind_options.h"
@@ -298,6 +299,22 @@ TEST_F(Charts, PointsOverCategoriesStaySo) {
   ChartRecord read;
   ASSERT_EQ(ReadChartRecord(bytes, 9, read), kChartOk);
   EXPECT_EQ(PictureOf(read), PictureOf(chart));
+}
+
+TEST_F(Charts, PointsOverDatesLeaveOutWhatHasNone) {
+  ChartData data = NumbersData({{5, 7, 2, 4}});
+  data.categories = ChartValueList(kDateValues, 4);
+  data.categories.Set(0, DateRecord{3, 2, 2024});
+  data.categories.Set(2, DateRecord{9, 2, 2024});
+  data.categories.Set(3, DateRecord{27, 2, 2024});
+  const ChartRecord chart = MakeChart(kCategoryPointChart, data, 400, 250);
+  EXPECT_LT(chart.settings.xScale.maximum - chart.settings.xScale.minimum, 100);
+  std::set<int32_t> shown;
+  const Rect bounds = chart.Bounds();
+  for (int16_t v = bounds.top; v < bounds.bottom; ++v)
+    for (int16_t h = bounds.left; h < bounds.right; ++h)
+      if (const auto point = chart.PointAt({v, h})) shown.insert(point->category);
+  EXPECT_EQ(shown, (std::set<int32_t>{1, 3, 4}));
 }
 
 TEST_F(Charts, DamagedOnesAreRefusedOrSound) {

@@ -22,16 +22,10 @@ bool IsNumeric(const ChartValueList& values) {
   return !values.HasTexts() && values.Type() != kBooleanValues && values.Type() != kPictureValues;
 }
 
-ValueRange RangeOf(const ChartValueList& values, uint8_t scaleKind) {
-  ValueRange range{0, 0};
-  bool isFirst = scaleKind == kDateScale;
-  for (size_t i = 0; i < values.Count(); ++i) {
-    const double place = PlaceOnScale(scaleKind, values.Number(i));
-    if (isFirst) range = {place, place};
-    isFirst = false;
-    range.Take(place);
-  }
-  return range;
+void TakeAll(ValueRange& range, const ChartValueList& values, uint8_t scaleKind) {
+  for (size_t i = 0; i < values.Count(); ++i)
+    if (HasPlaceOnScale(scaleKind, values.Number(i)))
+      range.Take(PlaceOnScale(scaleKind, values.Number(i)));
 }
 
 DotShape MarkerOf(const ChartLayout& layout) {
@@ -50,30 +44,43 @@ class PointRow {
         fY(y),
         fPart{kSeriesPart, static_cast<int16_t>(series + 1)} {
     for (size_t i = 0; i < xValues.Count(); ++i) {
-      fXs.push_back(PlaceOnScale(x.scale->kind, xValues.Number(i)));
-      fYs.push_back(PlaceOnScale(y.scale->kind, yValues.Number(i)));
-      fPlaces.push_back({InPlot(x, fXs[i]), InPlot(y, fYs[i])});
+      const double xValue = xValues.Number(i), yValue = yValues.Number(i);
+      if (!HasPlaceOnScale(x.scale->kind, xValue) || !HasPlaceOnScale(y.scale->kind, yValue))
+        continue;
+      fCategories.push_back(static_cast<int32_t>(i + 1));
+      fXs.push_back(PlaceOnScale(x.scale->kind, xValue));
+      fYs.push_back(PlaceOnScale(y.scale->kind, yValue));
+      fPlaces.push_back({InPlot(x, fXs.back()), InPlot(y, fYs.back())});
     }
   }
 
   void Add() {
-    const int32_t line = fLayout.Option(1), marker = fLayout.Option(0);
+    const int32_t line = fLayout.Option(1);
     if (line != 0 && fPlaces.size() > 1) AddLine(fPlaces);
     if (line == 2) AddArrows();
     if (fLayout.Option(2) != 0) AddRegression();
-    ChartMark& dots = fPlan.Add(MarkShape::kDots, fPart, fPlaces);
-    dots.category = 1;
-    dots.series = fPart.index;
-    dots.hasRow = true;
-    dots.frames = false;
-    dots.fills = marker != 0 || line == 0;
-    dots.dot = MarkerOf(fLayout);
+    for (size_t first = 0, end = 0; first < fPlaces.size(); first = end) {
+      while (end < fPlaces.size() && fCategories[end] - fCategories[first] == int32_t(end - first))
+        ++end;
+      AddDots(first, end - first);
+    }
   }
 
  private:
   static double InPlot(const PlotAxis& axis, double value) {
     return axis.At(
         std::clamp((value - axis.scale->minimum) * axis.scale->pixelsPerUnit, 0.0, axis.length));
+  }
+
+  // Their categories follow one another.
+  void AddDots(size_t first, size_t count) {
+    ChartMark& dots = fPlan.Add(MarkShape::kDots, fPart, std::span(fPlaces).subspan(first, count));
+    dots.category = fCategories[first];
+    dots.series = fPart.index;
+    dots.hasRow = true;
+    dots.frames = false;
+    dots.fills = fLayout.Option(0) != 0 || fLayout.Option(1) == 0;
+    dots.dot = MarkerOf(fLayout);
   }
 
   void AddLine(std::span<const ExactPoint> points) {
@@ -136,6 +143,7 @@ class PointRow {
   ChartPlan& fPlan;
   const PlotAxis &fX, &fY;
   const ChartPart fPart;
+  std::vector<int32_t> fCategories;  // from 1, of those that have a place
   std::vector<double> fXs, fYs;
   std::vector<ExactPoint> fPlaces;
 };
@@ -187,13 +195,11 @@ void PointChart::Build(ChartLayout& layout) const {
     const ChartValueList& first = isX ? XValues(data, 0) : YValues(data, 0);
     if ((ScaleKindFor(first) == kDateScale) != (scale.kind == kDateScale))
       scale.kind = ScaleKindFor(first);
-    ValueRange range = RangeOf(first, scale.kind);
-    for (size_t i = 1; i < plotted; ++i) {
-      const ValueRange next = RangeOf(isX ? XValues(data, i) : YValues(data, i), scale.kind);
-      range.Take(next.least);
-      range.Take(next.most);
-    }
-    if (range.least == 0 && range.most == 0) range.most = 1;
+    ValueRange range{0, 0};
+    if (scale.kind == kDateScale) range = {HUGE_VAL, -HUGE_VAL};
+    for (size_t i = 0; i < plotted; ++i)
+      TakeAll(range, isX ? XValues(data, i) : YValues(data, i), scale.kind);
+    if (range.least > range.most || (range.least == 0 && range.most == 0)) range = {};
     scale.dataMinimum = range.least;
     scale.dataMaximum = range.most;
   };

@@ -30,17 +30,21 @@ double PlaceOnScale(uint8_t scaleKind, double value) {
   return value > 0 ? std::log10(value) : 0;
 }
 
+bool HasPlaceOnScale(uint8_t scaleKind, double value) {
+  return scaleKind != kDateScale || value > 1;
+}
+
 ValueRange RangeOfData(const ChartData& data, uint8_t scaleKind, Stacking stacking, bool hasBase) {
   const size_t categories = data.CategoryCount();
   if (categories == 0 || data.series.empty()) return {};
   ValueRange range{kLargest, -kLargest};
-  const auto isSet = [&](double value) { return scaleKind != kDateScale || value > 1; };
   for (size_t category = 0; category < categories; ++category) {
     double above = 0, below = 0;
     for (size_t series = 0; series < data.SeriesCount(); ++series) {
       const double value = Bounded(data.Value(category, series));
       (value < 0 ? below : above) += value;
-      if (stacking == Stacking::kNone && isSet(value)) range.Take(PlaceOnScale(scaleKind, value));
+      if (stacking == Stacking::kNone && HasPlaceOnScale(scaleKind, value))
+        range.Take(PlaceOnScale(scaleKind, value));
     }
     if (stacking == Stacking::kNone) continue;
     range.Take(PlaceOnScale(scaleKind, above));

@@ -19,6 +19,7 @@ struct ValueRange {
 // A value as a place on a scale of this kind: logarithmic ones have exponents of ten, 0 for what
 // has no logarithm.
 double PlaceOnScale(uint8_t scaleKind, double value);
+bool HasPlaceOnScale(uint8_t scaleKind, double value);  // a missing date has none
 
 // `hasBase`: what is drawn stands on 0, so the range contains it.
 ValueRange RangeOfData(const ChartData& data, uint8_t scaleKind, Stacking stacking, bool hasBase);
