@@ -23,7 +23,7 @@
 #include "resources/shell/menus.h"
 #include "shell/app_window.h"
 #include "shell/guest_windows.h"
-#include "shell/menu_bar.h"
+#include "shell/menu_commands.h"
 #include "shell/windows_menu.h"
 #include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/core/indexed_strings.h"
@@ -168,19 +168,36 @@ void Click(WindowRef window, const EventRecord& event, int16_t part) {
   }
 }
 
-// Keys of menus are theirs.
+// What the menu Edit can do for the window in front. False: that is none of these.
+bool UpdateEditMenu() {
+  const WindowRef window = FindOwnInFront();
+  if (!window) return false;
+  Send(window, kZvAreaEditMenu, PrepareEditMenu());
+  return true;
+}
+
+// Whoever runs the loop chooses from the menus next. False: the event is for the window.
+bool LeaveToMenus(bool isForMenus) {
+  if (isForMenus) UpdateEditMenu();
+  return isForMenus;
+}
+
+// A key that the plug-in doesn't know is nobody's: the form behind would type it into its record,
+// or close that.
 bool TakeKey(const EventRecord& event) {
   const WindowRef window = GetEventTargetWindow(event);
-  const bool isForMenu = event.modifiers & kCommandModifier && IsMenuKey(event);
-  if (!FindOwn(window) || isForMenu) return false;
-  return Send(window, KeyForArea(event)).message != kZvNotDone;
+  if (!FindOwn(window) || LeaveToMenus(event.modifiers & kCommandModifier && IsMenuKey(event)))
+    return false;
+  Send(window, KeyForArea(event));
+  return true;
 }
 
 bool TakeMouse(const EventRecord& event) {
   WindowRef window = nullptr;
   const int16_t part = FindWindow(event.where, &window);
   const WindowRef modal = GetModalWindow();
-  if (!FindOwn(window) || (modal && modal != window)) return false;
+  if (LeaveToMenus(part == kInMenuBar) || !FindOwn(window) || (modal && modal != window))
+    return false;
   if (event.what == kMouseDown)
     Click(window, event, part);
   else if (part == kInContent)
@@ -234,18 +251,12 @@ void IdleExternalWindows() {
     else
       Send(window, kZvAreaIdle);
   }
+  UpdateEditMenu();
   if (const WindowRef front = FindOwnInFront()) FollowMouse(front);
   CallPluginNotifiers();
 }
 
 // --- Menus ---
-
-bool UpdateEditMenu() {
-  const WindowRef window = FindOwnInFront();
-  if (!window) return false;
-  Send(window, kZvAreaEditMenu, PrepareEditMenu());
-  return true;
-}
 
 // Items of the program that mean the document in front, if it has something to do there.
 bool IsForWindowInFront(int32_t command) {
@@ -263,13 +274,9 @@ bool TakeOwnCommand(WindowRef window, int32_t command) {
 bool SendExternalWindowMenuCommand(int32_t command) {
   const WindowRef window = FindOwnInFront();
   if (!window) return false;
-  const int16_t menu = MenuOfCommand(command);
-  uint16_t what = 0;
   if (IsForWindowInFront(command)) return TakeOwnCommand(window, command);
-  if (menu == kUserEditMenuId || menu == kDesignEditMenuId)
-    what = EventOfEditItem(ItemOfCommand(command));
-  else if (IsMenuOfPlugin(menu))
-    what = kZvAreaMenuCommand;
+  uint16_t what = EventOfEditItem(GetEditItemOfCommand(command));
+  if (IsMenuOfPlugin(MenuOfCommand(command))) what = kZvAreaMenuCommand;
   if (what != 0) Send(window, what, what == kZvAreaMenuCommand ? command : 0);
   return what != 0;
 }

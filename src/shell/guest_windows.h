@@ -10,7 +10,8 @@
 namespace zv {
 
 struct GuestWindows {
-  // False: the event is for none of them, or whoever has the window made no use of it.
+  // False: the event is for none of them, or for the menus, which show what the one in front can
+  // do.
   bool (*TakeEvent)(const EventRecord& event) = [](const EventRecord&) { return false; };
   bool (*TakeMenuCommand)(int32_t command) = [](int32_t) { return false; };
   // What the menu Edit can do for the one in front. False: none is there.

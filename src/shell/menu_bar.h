@@ -14,6 +14,9 @@ namespace zv {
 // Menus that the shell itself works with.
 constexpr int16_t kAppleMenuId = 1, kWindowsMenuId = 1601;
 constexpr int16_t kDesignEditMenuId = 1500, kUserEditMenuId = 1701, kPlainEditMenuId = 1704;
+constexpr bool IsEditMenu(int16_t id) {
+  return id == kDesignEditMenuId || id == kUserEditMenuId || id == kPlainEditMenuId;
+}
 
 class VZvMenuBar final : public ProcessMenuBar {
  public:

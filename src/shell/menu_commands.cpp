@@ -1,5 +1,7 @@
 #include "shell/menu_commands.h"
 
+#include <algorithm>
+
 #include "platform/ui/ui_menus.h"
 #include "resources/toolbox/system.h"
 #include "shell/application_menus.h"
@@ -175,6 +177,14 @@ int32_t GetCommandOfSlot(CommandSlot slot) {
     if (item.slot == slot) return EditCommandOfSlot(item);
   }
   return 0;
+}
+
+int16_t GetEditItemOfCommand(int32_t command) {
+  if (IsEditMenu(MenuOfCommand(command))) return ItemOfCommand(command);
+  const std::optional<MenuItemRecord> own = FindUserMenuItem(command);
+  if (!own || !own->method.IsEmpty()) return 0;
+  const auto* item = std::ranges::find(kEditItems, SlotOfItem(*own), &EditCommandItem::slot);
+  return item == std::end(kEditItems) ? int16_t{0} : item->userItem;
 }
 
 int32_t GetQuitCommand(bool onlyIfEnabled) {

@@ -40,6 +40,9 @@ enum CommandSlot : int16_t {
 
 // In the running process. 0: none.
 int32_t GetCommandOfSlot(CommandSlot slot);
+// What the command edits, as an item of the program's Edit menus: the database's own menus may have
+// the same. 0: nothing.
+int16_t GetEditItemOfCommand(int32_t command);
 int32_t GetQuitCommand(bool onlyIfEnabled);
 int32_t GetPreferencesCommand(bool onlyIfEnabled);
 

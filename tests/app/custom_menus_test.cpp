@@ -132,6 +132,55 @@ form 2 "Entry" input menubar 2 from Entry.form
   EXPECT_NE(server.Dump().find("0 (\"Pay\")"), std::string::npos) << server.Dump();
 }
 
+// Neither its commands nor its keys reach the record behind it.
+TEST(CustomMenus, EditTheChartPageInFront) {
+  WriteFile("Note.txt", kNote);
+  WriteFile("Open.txt", "Add record([Things])\n");
+  WriteFile("Entry.form", R"(form "Entry"
+field Name at 20,20 200x22
+default bOK "OK" at 20,60 74x20 action=accept
+button bChart "Chart" at 120,60 74x20
+method bChart <<
+$page:=Open external window(300;200;800;600;8;"Sketch";"_Chart Page")
+>>
+)");
+  ServerProcess server(std::string(kTables) + R"(
+method "Open" from Open.txt
+menubar 1
+  menu "Work"
+    item "Open" method "Open"
+    item "Cut Out" action 18
+    item "Quit" key Q action 27
+form 2 "Entry" input from Entry.form
+)");
+  ExpectCleanRun(server, R"(
+    wait "Custom Menus"
+    menu "Work" "Open"
+    wait obj "bOK"
+    type "Oak"
+    click obj "bChart"
+    wait "Sketch"
+    click "Sketch" 122 15
+    drag "Sketch" 120 90 300 170
+    key cmd+x
+    key cmd+z
+    menu "Work" "Cut Out"
+    menu "Edit" "Undo Cut"
+    menu "Edit" "Paste"
+    type "xyz"
+    key escape
+    key escape
+    key escape
+    key cmd+w
+    click obj "vDiscard"
+    gone "Sketch"
+    click obj "bOK"
+    key cmd+q
+  )");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("0 (\"Oak\")"), std::string::npos) << server.Dump();
+}
+
 // What the others save would go with it when the user quits.
 TEST(CustomMenus, GoOnBehindAMethodThatHasFailedInItsTransaction) {
   WriteFile("Note.txt", kNote);

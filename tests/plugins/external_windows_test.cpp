@@ -29,7 +29,9 @@ void Plugin(int32_t selector, void* params, intptr_t*, void*) {
   if (selector != 1) return;
   auto& area = *static_cast<ZvAreaBlock*>(params);
   const uint16_t what = area.event->what;
-  if (what != kZvAreaIdle && what != kZvAreaMouseMoved) gEvents += std::to_string(what) + ' ';
+  const bool isInPassing =
+      what == kZvAreaIdle || what == kZvAreaMouseMoved || what == kZvAreaEditMenu;
+  if (!isInPassing) gEvents += std::to_string(what) + ' ';
   if (what == kZvAreaInitialise) *area.reference = 7;
   gServe(area);
 }
@@ -92,9 +94,16 @@ TEST_F(ExternalWindowsTest, LiveAsTheirPluginIsTold) {
 
     EXPECT_EQ(EventsOf([] {
                 EXPECT_TRUE(gGuestWindows.UpdateEditMenu());
-                EXPECT_TRUE(gGuestWindows.TakeMenuCommand(MenuCommand(1701, 5)));
+                for (const int16_t menu : {1500, 1701, 1704})
+                  EXPECT_TRUE(gGuestWindows.TakeMenuCommand(MenuCommand(menu, 5))) << menu;
               }),
-              "43 32 ");
+              "32 32 32 ");
+
+    // What it doesn't know is for nobody else.
+    gServe = [](ZvAreaBlock& area) {
+      if (area.event->what == kZvAreaKeyDown) area.event->message = kZvNotDone;
+    };
+    EXPECT_TRUE(gGuestWindows.TakeEvent({.what = kKeyDown, .message = 'a'}));
 
     gServe = [](ZvAreaBlock& area) {
       if (area.event->what == kZvAreaEnd) area.event->message = kZvStaysOpen;

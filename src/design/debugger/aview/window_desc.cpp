@@ -14,6 +14,7 @@
 #include "shell/app_window.h"
 #include "shell/dialogs.h"
 #include "shell/menu_bar.h"
+#include "shell/menu_commands.h"
 #include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/screen/window_help.h"
@@ -209,11 +210,7 @@ void AWindowDesc::PressMenuBar(const EventRecord& event) {
 }
 
 void AWindowDesc::Edit(int32_t command) {
-  const int16_t menu = MenuOfCommand(command);
-  const bool isEdit =
-      menu == kUserEditMenuId || menu == kPlainEditMenuId || menu == kDesignEditMenuId;
-  const uint16_t event = isEdit ? EventOfEditItem(ItemOfCommand(command)) : uint16_t{0};
-  if (event != 0) Send(event);
+  if (const uint16_t event = EventOfEditItem(GetEditItemOfCommand(command))) Send(event);
 }
 
 }  // namespace zv

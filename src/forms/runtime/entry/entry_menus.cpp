@@ -69,12 +69,7 @@ void EnableEditing(saisierec& entry, SlotMap& map) {
 
 // --- Menus ---
 
-bool IsEditMenu(int16_t menu) {
-  constexpr int16_t kDesignEdit = 1500, kUserEdit = 1701, kPlainEdit = 1704;
-  return menu == kDesignEdit || menu == kUserEdit || menu == kPlainEdit;
-}
-
-// The same in all of those.
+// The same in all Edit menus.
 struct EditItem {
   int16_t item;
   StandardAction action;
