@@ -110,6 +110,34 @@ TEST(MethodEditorTest, ListsFillTheTextAndSavingLeavesTheStepsBack) {
   )steps");
 }
 
+// By keys and by the menu, and the method again once the user clicks into it.
+TEST(MethodEditorTest, TheSearchFieldIsEditedAloneWhileItIsTypedIn) {
+  const std::string text = TestHomeFolder() + "/searched.txt";
+  ExpectCleanRun(SampleServer(), kOpenCount + R"steps(
+    key cmd+a
+    type alpha:=1
+    key cmd+a
+    key cmd+c
+    click obj "me_SearchFieldM"
+    key cmd+a
+    key cmd+v
+    key cmd+a
+    key cmd+x
+    type beta
+    menu "Edit" "Select All"
+    menu "Edit" "Cut"
+    png searched.png
+    click "Method: Count" 300 150
+    key cmd+end
+    key return
+    key cmd+v
+    file ")steps" + text + R"steps("
+    menu 300 23                     # Export
+    key cmd+q
+  )steps");
+  EXPECT_EQ(ReadTestFile(text), "alpha:=1\nbeta\n");
+}
+
 TEST(MethodEditorTest, BreakPointsOfTheMarginStayWithTheirLines) {
   ExpectCleanRun(SampleServer(), kOpenCount + R"steps(
     key cmd+a

@@ -123,6 +123,7 @@ const MethodEditor::Command MethodEditor::kCommands[] = {
 
 // Macros and copied texts have the numbers of their items.
 std::optional<CommandState> MethodEditor::GetCommandState(int32_t command) {
+  if (IsForSearchField(command)) return {};
   if (Area())
     if (const auto state = GetEditCommandState(Area()->GetEditor(), command)) return state;
   const int16_t menu = MenuOfCommand(command);
@@ -135,6 +136,7 @@ std::optional<CommandState> MethodEditor::GetCommandState(int32_t command) {
 
 bool MethodEditor::DoCommand(int32_t command) {
   if (Area()) Area()->GetPanes().ForEachEditor([](ME_EditorView& e) { e.CloseNames(); });
+  if (IsForSearchField(command)) return false;
   if (Area() && DoEditCommand(Area()->GetEditor(), command)) return true;
   if (MenuOfCommand(command) == MenuOfCommand(kFirstMacroCommand)) {
     InsertMacro(fMethod.GetSelection(), MacroOfMenuItem(ItemOfCommand(command)));

@@ -380,6 +380,12 @@ bool TakeWithoutShift(const EventRecord& key) {
 
 }  // namespace
 
+// What is typed there has its own Edit menu.
+bool MethodEditor::IsForSearchField(int32_t command) {
+  return EditCommandOf(command) != 0 && Context().form &&
+         DialogNameEquals(Context().form->GetEditedVariable(), kSearchField);
+}
+
 // With Ctrl a digit takes what the clipboard of its number holds, and with Shift fills it. Return
 // searches for what stands in the search field.
 bool MethodEditor::TakeShortcut(const EventRecord& key) {

@@ -137,6 +137,7 @@ class MethodEditor final : public ADialZv,
   void Print();
   void PageSetup();
   void Run();
+  bool IsForSearchField(int32_t command);
   std::string Proposal() const;
   std::string CalledName() const;
 
