@@ -255,6 +255,28 @@ TEST_F(LeavingTest, WhatIsSavedOnTheWayOutOfATransactionIsStored) {
   EXPECT_TRUE(Has(server, "\"Typed\""));
 }
 
+// Here the method shows what it has changed, and the user leaves.
+TEST_F(LeavingTest, WhatMethodsChangeInManyRecordsAtOnceIsStored) {
+  const std::pair<const char*, const char*> changes[] = {
+      {"Fields to arrays([Things]Amount;aAmount)\naAmount{2}:=77\n"
+       "Arrays to fields(aAmount;[Things]Amount)\n",
+       "\"Two\", 77"},
+      {"Query([Things];[Things]ID;=;1)\nDelete selection([Things])\nSelect all records([Things])\n",
+       "input\n1 (2, \"Two\""}};
+  for (const auto& [change, stored] : changes) {
+    SCOPED_TRACE(change);
+    ServerProcess server(Database({{"Startup", "$p:=New process(\"Main\";0;\"Main\")\n"},
+                                   {"Main",
+                                    "Open window(300;150;760;560;8)\nStart transaction\n"
+                                    "Select all records([Things])\n" +
+                                        std::string(change) +
+                                        "Modify selection([Things];1;False;*)\n"
+                                        "Validate transaction\n"}}));
+    ExpectCleanRun(server, "wait obj \"Name\"\npng changed.png\nquit\n");
+    EXPECT_TRUE(Has(server, stored)) << server.Dump();
+  }
+}
+
 // A note is begun and given up, and nothing else is done. What ended that is no reason to delete
 // the record around it.
 TEST_F(LeavingTest, LoggingOutDeletesNothing) {

@@ -8,6 +8,7 @@
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
 #include "data/records/selection.h"
+#include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "lang/values/array_value.h"
 #include "net/link/language_host.h"
@@ -238,6 +239,7 @@ bool ACVCritArray::ArraysToSelection(bool usesSelection, Reporting reporting) {
           std::clamp(created.Reader().S32(), 0, kFirstTransactionRecord);
   }
   RefreshTableCounts(fTable);
+  if (error == 0) NoteTransactionChange();
   if (error == 0 && state) FollowWrittenValues(*state);
   return error == 0;
 }

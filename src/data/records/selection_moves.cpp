@@ -7,6 +7,7 @@
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
+#include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "net/link/request_link.h"
 #include "net/link/server_connection.h"
@@ -111,6 +112,7 @@ void DeleteSelection(TableState& state) {
     error = state.selectionCount > 0 ? sendxrequest(req_supsel, BytesOf(be16(state.table))).Error()
                                      : int16_t{0};
   if (error != 0) FailRecord(kRecordNotDeleted, error, state.table);
+  NoteTransactionChange();
   if (error == 0 && isEntered) ForgetEnteredRecord(state);
   for (const int32_t record : error == 0 ? aside : std::vector<int32_t>())
     ForgetRecordAside(record, state.table);
