@@ -9,6 +9,7 @@
 
 #include "data/records/current_record.h"
 #include "data/records/form_settings.h"
+#include "data/records/lists_behind.h"
 #include "data/records/selection.h"
 #include "data/structure/label_width.h"
 #include "data/structure/method_list.h"
@@ -52,15 +53,20 @@ bool IsStopped() { return GetPrintProgress().isStopped; }
 class PrintedRecords {
  public:
   explicit PrintedRecords(TableState& state)
-      : fState(state), fPrinted(state.table), fWindows(GetTable(state.table), kFollow) {}
+      : fState(state),
+        fPrinted(state.table),
+        fWindows(GetTable(state.table), kFollow),
+        fSelection(state) {}
 
   // False: it is gone.
   bool Load(int32_t position) {
+    fSelection.Keep();
     Load(GetSelectedRecordNumber(position, fState.table), position);
     return fState.isLoaded;
   }
-  // After a method, which may have loaded another one.
+  // After a method, which may have looked for others.
   void Return(int32_t record, int32_t position) {
+    fSelection.Keep();
     if (!fState.isLoaded || fState.record != record) Load(record, position);
   }
 
@@ -76,6 +82,7 @@ class PrintedRecords {
   TableState& fState;
   const StPrintedTable fPrinted;
   const StWindowsAside fWindows;
+  WalkedSelection fSelection;
 };
 
 // A form in the place of each label.

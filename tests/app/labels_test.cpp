@@ -300,6 +300,41 @@ key cmd+q
   EXPECT_EQ(server.Dump().find(", 99, {"), std::string::npos);
 }
 
+TEST_F(ProgramLabels, AreForAllWhomTheListShowsThoughTheirMethodCountsOthers) {
+  const std::string badges = fFolder + "/Badges";
+  std::filesystem::copy(TestSourceFolder() + "/sample/documents/Badges", badges);
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/try.txt")
+      << "Query([People];[People]Company;=;[People]Company)\n"
+         "vCount:=Records in selection([People])\n";
+  const std::string place = "method \"Report\"";
+  database.insert(database.find(place), "method \"ATry\" from methods/try.txt\n");
+  ExpectCleanRun(ServerProcess(database), R"(wait "Companies"
+click "Tables" 90 40
+wait "People"
+menu 1801 2
+wait "Labels for People"
+file ")" + badges + R"("
+click obj "b_LabelsLoad"
+idle 10
+click "Labels for People" 478 22
+click obj "dd_Proc2Run"
+popup "ATry"
+click obj "b_LabelsPrint"
+click obj "bDontSave"
+wait "People: 240 of 240"
+key cmd+q
+)");
+  std::set<std::string> firms;  // of two people each
+  int names = 0;
+  for (const Word& word : Words("job-001")) {
+    names += word.text == "Anna" || word.text == "Bert";
+    if (word.text.size() == 3 && isdigit(word.text[0])) firms.insert(word.text);
+  }
+  EXPECT_EQ(names, 240);
+  EXPECT_EQ(firms.size(), 120u);
+}
+
 TEST_F(ProgramLabels, AreNotPrintedWhenTheUserAbortsTheirMethod) {
   const std::string badges = fFolder + "/Badges";
   std::filesystem::copy(TestSourceFolder() + "/sample/documents/Badges", badges);

@@ -857,6 +857,30 @@ End if
     EXPECT_EQ(Count(text, "Firm 00" + std::to_string(firm)), 1) << firm;
 }
 
+TEST_F(ProgramPrints, EachRecordThoughItsMethodCountsOthers) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/data/companies.csv")
+      << "ID,Name,Kind\n1,Firm 001,customer\n2,Firm 002,partner\n3,Firm 003,customer\n";
+  std::ofstream(TestHomeFolder() + "/forms/counts.form") << R"(form "Counts"
+page portrait
+size auto 0 0
+markers header 20 detail 40 break 40 footer 40
+field Name at 0,22 200x16
+show vAlike at 210,22 100x16
+method <<
+If (Form event=23)
+Query([Companies];[Companies]Kind;=;[Companies]Kind)
+vAlike:="alike: "+Number to text(Records in selection([Companies]))
+End if
+>>
+)";
+  database += "\nform 1 \"Counts\" paper from forms/counts.form\n";
+  const std::string text = PrintedList(ServerProcess(database), "Companies", "Counts");
+  EXPECT_EQ(LineWith(text, "Firm 001"), "Firm 001 alike: 2") << text;
+  EXPECT_EQ(LineWith(text, "Firm 002"), "Firm 002 alike: 1");
+  EXPECT_EQ(LineWith(text, "Firm 003"), "Firm 003 alike: 2");
+}
+
 TEST_F(ProgramPrints, EachRecordThoughItsMethodFollowsRelationsAndBack) {
   std::string database = PrepareSample();
   std::ofstream(TestHomeFolder() + "/data/companies.csv")

@@ -449,7 +449,7 @@ Save record([Companies])
 }
 
 // Methods that look for another person, or for another firm, leave the columns beside them those of
-// the row.
+// the row, and the next rows and the list as they were selected.
 TEST_F(ProgramReports, EachRowOfItsOwnRecord) {
   const std::string methods = TestHomeFolder() + "/methods/";
   const std::string database = PrepareSample() +
@@ -457,10 +457,8 @@ TEST_F(ProgramReports, EachRowOfItsOwnRecord) {
                                "method \"FirstOne\" from methods/first.txt\n"
                                "method \"OtherFirm\" from methods/other.txt\n";
   std::ofstream(methods + "first.txt") << R"lines(
-Copy named selection([People];"Printed")
 Query([People];[People]ID;=;1)
 $0:="Boss: "+[People]Name
-Use named selection("Printed")
 )lines";
   std::ofstream(methods + "other.txt") << R"lines(
 Query([Companies];[Companies]ID;=;50)
@@ -477,7 +475,7 @@ Insert report column($report;5;"[Companies]Name+Character(33)")
 Set report option($report;1;0)
 Run report($report)
 Close report area($report)
-Query([Companies];[Companies]ID;<;8)
+Query([Companies];[Companies]ID;<=;Records in selection([People]))
 )lines";
   ExpectCleanRun(ServerProcess(database), R"(
     wait "Companies"
@@ -486,7 +484,7 @@ Query([Companies];[Companies]ID;<;8)
     click obj "listeProc" "ATry"
     click obj "bex"
     gone "Execute Method"
-    wait "Companies: 7 of 120"
+    wait "Companies: 5 of 120"
     key cmd+q
   )");
   const std::string printed = Text("job-001");

@@ -111,22 +111,33 @@ bool ListSelection::IsReplaced(const TableState& state) const {
   return state.otherSelections != fKnown.otherSelections && !SelectedForRecords().Has(fTable);
 }
 
+void ListSelection::SelectAgain(TableState& state) {
+  if (fCopy.empty() || SelectNamedRecords(fCopy) != fTable) SetSelectionSize(fTable, 0);
+  state.position = fKnown.position;
+  // The list stays where it is, unless others have deleted some.
+  if (state.selectionCount == fKnown.selectionCount) {
+    fKnown.selectionStamp = state.selectionStamp;
+    fKnown.otherSelections = state.otherSelections;
+    static_cast<KnownSelection&>(state) = fKnown;
+  }
+  fKnown = state;
+}
+bool ListSelection::Keep(TableState& state) {
+  if (state.otherSelections == fKnown.otherSelections) return false;
+  SelectAgain(state);
+  return true;
+}
 void ListSelection::BringBack(TableState& state) {
   if (IsReplaced(state)) return Drop();
-  if (IsChanged(state)) {
-    if (fCopy.empty() || SelectNamedRecords(fCopy) != fTable) SetSelectionSize(fTable, 0);
-    state.position = fKnown.position;
-    // The list stays where it is, unless others have deleted some.
-    if (state.selectionCount == fKnown.selectionCount) {
-      fKnown.selectionStamp = state.selectionStamp;
-      fKnown.otherSelections = state.otherSelections;
-      static_cast<KnownSelection&>(state) = fKnown;
-    }
-  }
+  if (IsChanged(state)) SelectAgain(state);
   fIsForRecord ? SelectedForRecords().Add(fTable) : SelectedForRecords().Remove(fTable);
   Drop();
 }
 
+WalkedSelection::~WalkedSelection() {
+  if (Keep()) UnloadCurrentRecord(fState.table);
+  fSelection.BringBack(fState);
+}
 void ListSelection::Drop() {
   if (!fCopy.empty()) std::ignore = ClearNamedSelection(std::exchange(fCopy, {}));
 }

@@ -38,13 +38,33 @@ class ListSelection {
   bool IsChanged(const TableState& state) const;   // by whomever
   bool IsReplaced(const TableState& state) const;  // by a method that wanted to
   void BringBack(TableState& state);               // where relations have changed it
+  // Also where a method has selected others, which happens. False: none has.
+  bool Keep(TableState& state);
   void Drop();
 
  private:
+  void SelectAgain(TableState& state);
+
   int16_t fTable;
   std::string fCopy;  // has this name; empty: nothing is selected
   KnownSelection fKnown;
   bool fIsForRecord;  // see SelectedForRecords
+};
+
+// While somebody goes through a selection, record by record, and runs methods for each.
+class WalkedSelection {
+ public:
+  explicit WalkedSelection(TableState& state) : fState(state), fSelection(state) {}
+  ~WalkedSelection();
+  WalkedSelection(const WalkedSelection&) = delete;
+  WalkedSelection& operator=(const WalkedSelection&) = delete;
+
+  // To be called behind the methods. True: they have selected others, whose record is in hand yet.
+  bool Keep() { return fSelection.Keep(fState); }
+
+ private:
+  TableState& fState;
+  ListSelection fSelection;
 };
 
 // While a form is open that a method shows. Current records come back, too.

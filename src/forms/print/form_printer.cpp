@@ -8,6 +8,7 @@
 
 #include "data/records/current_record.h"
 #include "data/records/form_settings.h"
+#include "data/records/lists_behind.h"
 #include "data/records/records_ahead.h"
 #include "data/records/selection.h"
 #include "data/records/selection_order.h"
@@ -54,6 +55,7 @@ class FormPrinter {
   void PrintEnd();
 
   void LoadSelected(int32_t position);
+  void KeepRecordDuring(const std::function<void()>& methods);
   OwnedValue SortValue(int level);
   int FirstChangedLevel();  // one above the last level: none has changed
   void RememberGroups();
@@ -79,6 +81,7 @@ class FormPrinter {
   PagePrinter fPages;
   FollowRelations fFollow;
   std::optional<StWindowsAside> fWindows;
+  std::optional<WalkedSelection> fSelection;
 
   std::vector<OwnedValue> fGroups;  // level n has entry n - 1
   bool fHeadersArePending = true;
@@ -173,12 +176,15 @@ void FormPrinter::PrintDocument() {
     PrintSelection();
   }
   if (!fPages.IsStopped()) PrintEnd();
+  fSelection.reset();
   fWindows.reset();  // before they are drawn again
 }
 
 void FormPrinter::PrintSelection() {
   UnloadCurrentRecord(fState.table);
   if (fFollow.manyToOne || fFollow.oneToMany) fWindows.emplace(fTable, fFollow);
+  fSelection.emplace(fState);
+  fPages.runsMethods = [this](const auto& methods) { KeepRecordDuring(methods); };
   // Related records would change under the one that is printed.
   if (!fFollow.manyToOne && !fFollow.oneToMany)
     fPages.drawsRecord = [this] { AskForRecordsBehind(fState.position, fState.table); };
@@ -236,8 +242,20 @@ void FormPrinter::PrintEnd() {
   fPages.PrintFooter();
 }
 
+// They may look for others, say, to count them.
+void FormPrinter::KeepRecordDuring(const std::function<void()>& methods) {
+  const int32_t record = fState.record, position = fState.position;
+  methods();
+  const bool isSubform = fPages.forms.size() > 1;
+  if (isSubform || !fSelection->Keep() || record < 0) return;
+  LoadPrintedRecord(record, fState.table, fFollow);
+  if (fWindows) fWindows->ShowEntered();
+  fState.position = position;
+}
+
 // The record before it stays at hand.
 void FormPrinter::LoadSelected(int32_t position) {
+  fSelection->Keep();
   PrintIdleStep();
   if (fState.isLoaded) {
     fPrevious = {.record = fState.record,

@@ -74,7 +74,7 @@ bool PagePrinter::RunMethods(const std::function<void()>& run) {
   const PrintProgress before = GetPrintProgress();
   {
     const StQuietErrors quiet(fIsErrorTold, QuietLineError::kIsShown);
-    run();
+    runsMethods(run);
   }
   gDebugger.CloseTraceWindow();
   if (std::exchange(FormEventStopped(), false) || HasAborted()) StopPrinting();

@@ -48,6 +48,7 @@ ReportRows::ReportRows(TableState& state, const std::vector<QRSource>& sources, 
 ReportRows::~ReportRows() {
   if (!fNeedsRecords) return;
   UnloadCurrentRecord(fState.table);
+  fSelection.reset();
   fWindows.reset();
   fLoads.reset();
   if (fHasPushed) PopCurrentRecord(fState.table);
@@ -86,10 +87,12 @@ void ReportRows::PrepareRecords(const std::vector<QRSource>& sources) {
   fPositionBefore = fState.position;
   fHasPushed = fState.isLoaded && PushCurrentRecord(fState.table);
   fLoads.emplace(fState);
-  if (FormulaRecords::MayReadColumns(fState.table, needs))
+  if (FormulaRecords::MayReadColumns(fState.table, needs)) {
     fStandIns.emplace(fState, std::move(needs.fields));
-  else
+  } else {
     fWindows.emplace(GetTable(fState.table), FollowRelations{.manyToOne = true});
+    fSelection.emplace(fState);
+  }
 }
 
 bool ReportRows::Fetch() {
@@ -161,8 +164,9 @@ void ReportRows::WorkOut(Column& column) {
   fHasFailed |= error != 0 && (isShown || EndsAllMethods(error));
   if (error != 0) column.result = OwnedValue();
   CopyValue(column.result, column.value);
-  // The next columns belong to the same record and those that it relates to, whatever a method has
-  // loaded.
+  // The next columns belong to the same record and those that it relates to, and the next rows to
+  // the same selection, whatever a method has looked for.
+  if (fSelection) fSelection->Keep();
   if (!fWindows || fHasFailed || CountRecordChanges() == changesBefore) return;
   Load(record);
   fState.position = fPosition - 1;  // Next has gone on already

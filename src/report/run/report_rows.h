@@ -8,6 +8,7 @@
 #include <optional>
 #include <vector>
 
+#include "data/records/lists_behind.h"
 #include "data/records/selection_arrays.h"
 #include "data/records/selection_columns.h"
 #include "data/records/table_state.h"
@@ -75,6 +76,7 @@ class ReportRows {
   std::optional<SelectionColumns> fStandIns;
   std::optional<LoadsWithoutLock> fLoads;
   std::optional<StWindowsAside> fWindows;
+  std::optional<WalkedSelection> fSelection;
 };
 
 }  // namespace zv
