@@ -50,6 +50,67 @@ click obj "vDiscard"
   }
 }
 
+// Beside the record that the user has open, pages count others of its table. So may "About".
+TEST(ChartMethodsTest, LeaveTheOpenRecordAlone) {
+  std::string database = PrepareSample();
+  WriteHomeFile("methods/startup.txt",
+                "Declare text array(aMethods;1)\naMethods{1}:=\"ACount\"\n"
+                "Set allowed methods(aMethods)\nSet about item(\"About Firms\";\"AFirm\")\n");
+  WriteHomeFile("methods/count.txt",
+                "Query([Companies];[Companies]Kind;=;\"customer\")\n"
+                "$0:=Records in selection([Companies])\n");
+  WriteHomeFile("methods/firm.txt", "ACount\nAlert([Companies]Name)\n");
+  WriteHomeFile("methods/page.txt",
+                "$page:=Open external window(560;300;990;690;8;\"Sales\";\"_Chart Page\")\n"
+                "SalesChart($page)\n$text:=New chart text($page;300;20;500;50;\"Customers: \")\n"
+                "Insert chart reference($page;$text;11;11;\"ACount\";\"\")\n"
+                "Set chart event method(\"ACount\")\nSet chart events($page;2048)\n");
+  database.insert(database.find("method \"Report\""),
+                  "method \"Startup\" from methods/startup.txt\n"
+                  "method \"ACount\" from methods/count.txt\n"
+                  "method \"AFirm\" from methods/firm.txt\n"
+                  "method \"APage\" from methods/page.txt\n");
+  ServerProcess server(database);
+  ExpectCleanRun(server, R"(
+wait "Companies"
+menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "APage"
+click obj "bex"
+wait "Sales"
+idle 20
+click "Companies" 100 30
+menu 1800 5
+wait "Companies: 120 of 120"
+click obj "Name" "Firm 003" x2
+wait "Entry for"
+click obj "Phone"
+type "77"
+click obj "Name"
+type "Abc"
+click "Sales" 150 350     # its formula counts
+idle 20
+click "Sales" 150 350 x2  # and so does its event
+idle 20
+click "Entry for" 300 380
+idle 10
+type "d"
+menu 1 1
+idle 20
+key return
+idle 10
+type "e"
+png open.png
+click obj "bOK"
+idle 20
+key cmd+q
+idle 20
+click obj "vDiscard"
+)");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("\"Firm 003Abcde\", 1988-04-04, \"5550007\""), std::string::npos);
+}
+
 // The page of a window answers to what the user does there, and the database to a wrong call.
 TEST(ChartMethodsTest, HearOfErrorsAndOfWhatUsersDraw) {
   std::string database = PrepareSample();

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "chart/editor/chart_area.h"
+#include "data/records/entered_record.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/run/method_runner.h"
@@ -28,7 +29,10 @@ void Call(PView name, std::vector<OwnedValue> parameters) {
   *gIsTelling = true;
   MethodParameters slots;
   for (OwnedValue& value : parameters) slots.slots.push_back(std::move(value));
-  RunProjectMethod(method, {.parameters = slots.slots});
+  {
+    const OpenRecords open;
+    RunProjectMethod(method, {.parameters = slots.slots});
+  }
   *gIsTelling = false;
 }
 

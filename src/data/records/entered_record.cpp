@@ -98,6 +98,19 @@ void MakeCurrent(TableState& state, Entered& entered) {
   ResetSubtableCaches(GetTable(state.table));
 }
 
+// Lists only read theirs.
+bool IsOpen(const TableState& state) {
+  return state.isLoaded &&
+         (!state.withoutLock || gRecordHost.Current().readOnlyTables.Has(state.table));
+}
+
+TableSet ListOpenRecords() {
+  TableSet tables;
+  for (const auto& state : gRecordHost.Current().tables)
+    if (IsOpen(*state)) tables.Add(state->table);
+  return tables;
+}
+
 }  // namespace
 
 EnteredRecords::EnteredRecords(const TableSet& tables, int16_t form) : fFirst(gEntered->size()) {
@@ -137,6 +150,11 @@ bool EnteredRecords::WasLeft(int16_t table) const {
   for (size_t i = fFirst; i < fEnd && i < gEntered->size(); ++i)
     if ((*gEntered)[i].table == table) return (*gEntered)[i].aside.isLoaded;
   return false;
+}
+
+OpenRecords::OpenRecords() : fRecords(ListOpenRecords()) {
+  for (const auto& state : gRecordHost.Current().tables)
+    if (IsOpen(*state)) KeepEnteredRecord(*state);
 }
 
 void EnteredRecords::BringBack() {

@@ -29,6 +29,17 @@ class EnteredRecords {
   size_t fEnd;
 };
 
+// While methods run beside forms and not as theirs, as a formula on a page in a window. Whatever
+// these look for, the user goes on with the records that he has open, also when he has only begun
+// to type there.
+class OpenRecords {
+ public:
+  OpenRecords();
+
+ private:
+  const EnteredRecords fRecords;
+};
+
 // For those who unload the current record. True: it is set aside instead.
 bool SetEnteredRecordAside(TableState& state);
 bool TakeBackEnteredRecord(TableState& state, int32_t record);

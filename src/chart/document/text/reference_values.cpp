@@ -1,6 +1,7 @@
 #include "chart/document/text/reference_values.h"
 
 #include <algorithm>
+#include <list>
 #include <utility>
 
 #include "chart/document/objects/object_geometry.h"
@@ -8,6 +9,8 @@
 #include "chart/document/text/page_text.h"
 #include "chart/document/text/reference_list.h"
 #include "data/records/auto_relations.h"
+#include "data/records/entered_record.h"
+#include "data/records/lists_behind.h"
 #include "data/records/record_host.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
@@ -17,6 +20,7 @@
 #include "lang/interp/values/field_value.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/token_check.h"
+#include "net/link/language_host.h"
 #include "net/link/process_status.h"
 #include "platform/draw/draw_picture.h"
 #include "toolbox/system/intl/intl_manager.h"
@@ -34,10 +38,19 @@ OwnedHandle AsHandle(std::string_view bytes) {
 }
 
 // Its errors are nobody's: the page shows a blank.
+// Its methods may look others up. Pages are drawn at any time, so nobody has asked for these.
+OwnedValue RunMethodsOfFormula(Handle tokens) {
+  const OpenRecords open;
+  std::list<WalkedSelection> selections;
+  for (const auto& state : gRecordHost.Current().tables) selections.emplace_back(*state);
+  return ExecuteFormula(tokens, {});
+}
+
 OwnedValue RunFormula(Handle tokens) {
   const int16_t before = PendingRuntimeError();
   PendingRuntimeError() = 0;
-  OwnedValue value = ExecuteFormula(tokens, {});
+  const bool runsMethods = !gLanguageHost.NeedsOfFormula(0, tokens).areAll;
+  OwnedValue value = runsMethods ? RunMethodsOfFormula(tokens) : ExecuteFormula(tokens, {});
   if (std::exchange(PendingRuntimeError(), before) != 0) value = {};
   return value;
 }

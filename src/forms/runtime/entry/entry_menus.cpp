@@ -4,6 +4,7 @@
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_list.h"
+#include "forms/runtime/entry/entry_nesting.h"
 #include "forms/runtime/entry/navigator.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/entry/standard_actions.h"
@@ -210,6 +211,12 @@ void EntryMenus::RunMenuItem(int32_t command, const MenuItemRecord& item) {
 
 void EntryMenus::MenuCommand(int32_t command) {
   if (MenuOfCommand(command) == 0) return;
+  // The database may have a method for that.
+  if (MenuOfCommand(command) == kAppleMenuId) {
+    const EntryNesting nesting(fEntry);
+    if (StoreTyped()) HandleStandardMenuCommand(command);
+    return ProcHiliteMenu(0);
+  }
   if (!IsEditMenu(MenuOfCommand(command))) fEntry.window.ComeForward();
   if (!HandleStandardMenuCommand(command) && !EditMenuCommand(command) &&
       !SendMenuToPluginArea(fEntry.GetCurrentObject(), command)) {

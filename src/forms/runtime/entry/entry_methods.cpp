@@ -2,6 +2,7 @@
 #include <optional>
 #include <tuple>
 
+#include "data/records/entered_record.h"
 #include "data/records/named_sets.h"
 #include "data/records/run_locks.h"
 #include "forms/runtime/entry/entry_events.h"
@@ -120,6 +121,7 @@ int32_t RecordEntryExecuteEvent(saisierec& entry, int32_t event, const EventTake
 }
 
 void RunProjectMethodIn(WindowRef window, int16_t method, MethodParameters& parameters) {
+  const OpenRecords open;
   BeginMethodProgress(gLanguageHost.MethodName(method));
   if (saisierec* entry = EntryOfWindow(window))
     RunProjectMethodFor(*entry, method, 0, &parameters);
