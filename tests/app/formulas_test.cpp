@@ -103,5 +103,43 @@ TEST(Formulas, LookPastTheRecordThatIsOpen) {
   EXPECT_NE(dump.find("(240, 120, \"Firm 120\""), dump.npos);
 }
 
+// They look for others of the same table, say, to count them. That is no part of the work that runs
+// them, and each formula goes on with its own record.
+TEST(Formulas, CallMethodsThatSearchAndSort) {
+  const std::string text = PrepareSample(), log = TestHomeFolder() + "/log.txt";
+  std::ofstream(TestHomeFolder() + "/alike.txt")
+      << "Query([Companies];[Companies]Kind;=;[Companies]Kind)\n"
+         "Order by([Companies]Name;<)\n"
+         "$0:=Records in selection([Companies])\n";
+  std::ofstream(TestHomeFolder() + "/look.txt")
+      << "Set query destination(3;vFound)\n"
+         "Query by formula([Companies];(Alike>40)&([Companies]ID<9))\n"
+         "Set query destination(0)\n"
+         "Query([Companies];[Companies]ID;<;8)\n"
+         "Apply formula([Companies];[Companies]Turnover:=Alike+[Companies]ID)\n"
+         "Order by formula([Companies];Alike*0;>;[Companies]ID;<)\n"
+         "vLog:=Number to text(vFound)\n"
+         "For ($i;1;Records in selection([Companies]))\n"
+         "Go to selected record([Companies];$i)\n"
+         "vLog:=vLog+\" \"+Number to text([Companies]ID)\n"
+         "vLog:=vLog+\"=\"+Number to text([Companies]Turnover)\n"
+         "End for\n"
+         "Text to BLOB(vLog;vBytes;3)\n"
+         "BLOB to document(\"" +
+             log + "\";vBytes)\n";
+  ExpectCleanRun(
+      ServerProcess(text + "method \"Alike\" from alike.txt\nmethod \"Look\" from look.txt\n"), R"(
+    wait "Companies"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "Look"
+    click obj "bex"
+    gone "Execute Method"
+    wait "Companies: 7 of 120"
+    key cmd+q
+  )");
+  EXPECT_EQ(ReadTestFile(log), "4 7=48 6=46 5=44 4=45 3=43 2=43 1=42");
+}
+
 }  // namespace
 }  // namespace zv

@@ -5,6 +5,7 @@
 #include <numeric>
 #include <span>
 #include <string>
+#include <utility>
 #include <variant>
 
 #include "data/records/current_record.h"
@@ -88,13 +89,13 @@ int16_t TableOf(const SortCriterion& criterion, int16_t table) {
 }
 
 // What all criteria name.
-FormulaNeeds NeedsOfCriteria(const TableState& state) {
+FormulaNeeds NeedsOfCriteria(int16_t table, const std::vector<SortCriterion>& criteria) {
   FormulaNeeds needs{.areAll = true};
-  for (const SortCriterion& criterion : state.sortCriteria) {
+  for (const SortCriterion& criterion : criteria) {
     if (criterion.formula)
-      needs.Add(gLanguageHost.NeedsOfFormula(state.table, criterion.formula.get()));
+      needs.Add(gLanguageHost.NeedsOfFormula(table, criterion.formula.get()));
     else
-      needs.fields.push_back({TableOf(criterion, state.table), criterion.field});
+      needs.fields.push_back({TableOf(criterion, table), criterion.field});
   }
   return needs;
 }
@@ -112,7 +113,11 @@ class SortLoads {
 
 class ClientSort {
  public:
-  explicit ClientSort(TableState& state) : fState(state), fWidth(state.sortCriteria.size()) {}
+  explicit ClientSort(TableState& state)
+      : fState(state), fCriteria(std::exchange(state.sortCriteria, {})), fWidth(fCriteria.size()) {}
+  ~ClientSort() { fState.sortCriteria = std::move(fCriteria); }
+  ClientSort(const ClientSort&) = delete;
+  ClientSort& operator=(const ClientSort&) = delete;
 
   // 0 or an error.
   int16_t Run() {
@@ -131,12 +136,12 @@ class ClientSort {
     std::optional<std::vector<int32_t>> numbers = GetSelectionRecordNumbers(fState.table, {});
     if (!numbers) return GetLastRequestError();
     fNumbers = std::move(*numbers);
-    FormulaNeeds needs = NeedsOfCriteria(fState);
+    FormulaNeeds needs = NeedsOfCriteria(fState.table, fCriteria);
     if (!needs.areAll) FormulaRecords::AddRelated(fState.table, kAllRelations, needs);
     fRecords.emplace(fState, needs);
     const auto count = static_cast<int32_t>(fNumbers.size());
     fKeys.reserve(fNumbers.size() * fWidth);
-    for (const SortCriterion& criterion : fState.sortCriteria)
+    for (const SortCriterion& criterion : fCriteria)
       fFormulas.push_back(criterion.formula
                               ? gLanguageHost.PrepareFormula(fState.table, criterion.formula.get())
                               : nullptr);
@@ -153,7 +158,7 @@ class ClientSort {
     for (size_t i = 0; i < fWidth; ++i) {
       OwnedValue value;
       if (!fFormulas[i])
-        fKeys.push_back(KeyOfField(fState.sortCriteria[i]));
+        fKeys.push_back(KeyOfField(fCriteria[i]));
       else if (fFormulas[i](record, value))
         fKeys.push_back(KeyOf(value, fWidth > 1));
       else
@@ -176,11 +181,11 @@ class ClientSort {
   bool ComesBefore(int32_t a, int32_t b) const {
     for (size_t i = 0; fWidth > 1 && i < fWidth; ++i) {
       const int order = CompareLetters(fKeys[a * fWidth + i], fKeys[b * fWidth + i]);
-      if (order != 0) return fState.sortCriteria[i].ascending ? order < 0 : order > 0;
+      if (order != 0) return fCriteria[i].ascending ? order < 0 : order > 0;
     }
     for (size_t i = 0; i < fWidth; ++i) {
       const int order = Compare(fKeys[a * fWidth + i], fKeys[b * fWidth + i], fHaveTextKeys);
-      if (order != 0) return fState.sortCriteria[i].ascending ? order < 0 : order > 0;
+      if (order != 0) return fCriteria[i].ascending ? order < 0 : order > 0;
     }
     return fNumbers[a] > fNumbers[b];
   }
@@ -196,6 +201,7 @@ class ClientSort {
   }
 
   TableState& fState;
+  std::vector<SortCriterion> fCriteria;  // methods of formulas may sort the same table
   const size_t fWidth;
   std::optional<FormulaRecords> fRecords;
   std::vector<LanguageHost::RecordFormula> fFormulas;  // none for a field
@@ -259,7 +265,8 @@ bool SortSelection(int16_t table, SortEditor editor) {
   }
   const bool hasSeveral = state->selectionCount > 1;
   int16_t error = 0;
-  if (hasSeveral && !FormulaRecords::MayRead(table, NeedsOfCriteria(*state), kSelectionNotMade))
+  if (hasSeveral && !FormulaRecords::MayRead(table, NeedsOfCriteria(table, state->sortCriteria),
+                                             kSelectionNotMade))
     error = kHasBeenTold;
   else if (!HasFormula(*state))
     error = SortOnServer(*state);

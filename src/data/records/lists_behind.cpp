@@ -23,7 +23,7 @@ struct Open {
 PerRequest<std::map<const void*, Open>> gOpen;
 
 // Of lists whose tables the relations of a running method have led to.
-PerRequest<std::vector<ListSelection>> gOfMethod;
+PerRequest<std::vector<SelectionOfList>> gOfMethod;
 
 std::vector<TableState*> StatesOf(const TableSet& tables) {
   std::vector<TableState*> states;
@@ -57,7 +57,7 @@ void LeaveAlone(const TableSet& tables, bool leaves) {
 }
 
 void NoteOfMethod(TableState& state) {
-  const auto known = std::ranges::find(*gOfMethod, state.table, &ListSelection::Table);
+  const auto known = std::ranges::find(*gOfMethod, state.table, &SelectionOfList::Table);
   if (known != gOfMethod->end()) {
     if (!known->IsReplaced(state)) return;
     known->Drop();
@@ -92,7 +92,7 @@ bool IsListInUse(int16_t table) { return IsOpen(table, OpenTable::kInUse); }
 
 // --- Selections ---
 
-ListSelection::ListSelection(TableState& state)
+SelectionOfList::SelectionOfList(TableState& state)
     : fTable(state.table),
       fKnown(WithItsStamp(state)),
       fIsForRecord(SelectedForRecords().Has(state.table)) {
@@ -103,15 +103,15 @@ ListSelection::ListSelection(TableState& state)
   SelectedForRecords().Remove(fTable);
 }
 
-bool ListSelection::IsChanged(const TableState& state) const {
+bool SelectionOfList::IsChanged(const TableState& state) const {
   return state.selectionChanges != fKnown.selectionChanges;
 }
 
-bool ListSelection::IsReplaced(const TableState& state) const {
+bool SelectionOfList::IsReplaced(const TableState& state) const {
   return state.otherSelections != fKnown.otherSelections && !SelectedForRecords().Has(fTable);
 }
 
-void ListSelection::SelectAgain(TableState& state) {
+void SelectionOfList::SelectAgain(TableState& state) {
   if (fCopy.empty() || SelectNamedRecords(fCopy) != fTable) SetSelectionSize(fTable, 0);
   state.position = fKnown.position;
   // The list stays where it is, unless others have deleted some.
@@ -122,12 +122,12 @@ void ListSelection::SelectAgain(TableState& state) {
   }
   fKnown = state;
 }
-bool ListSelection::Keep(TableState& state) {
+bool SelectionOfList::Keep(TableState& state) {
   if (state.otherSelections == fKnown.otherSelections) return false;
   SelectAgain(state);
   return true;
 }
-void ListSelection::BringBack(TableState& state) {
+void SelectionOfList::BringBack(TableState& state) {
   if (IsReplaced(state)) return Drop();
   if (IsChanged(state)) SelectAgain(state);
   fIsForRecord ? SelectedForRecords().Add(fTable) : SelectedForRecords().Remove(fTable);
@@ -138,7 +138,7 @@ WalkedSelection::~WalkedSelection() {
   if (Keep()) UnloadCurrentRecord(fState.table);
   fSelection.BringBack(fState);
 }
-void ListSelection::Drop() {
+void SelectionOfList::Drop() {
   if (!fCopy.empty()) std::ignore = ClearNamedSelection(std::exchange(fCopy, {}));
 }
 
@@ -151,7 +151,7 @@ ListsBehind::ListsBehind(int16_t formTable) : fOfMethod(std::exchange(*gOfMethod
   fCurrent.emplace(tables);
   for (TableState* state : StatesOf(tables)) {
     KeepEnteredRecord(*state);
-    fLists.push_back({ListSelection(*state), state->record});
+    fLists.push_back({SelectionOfList(*state), state->record});
   }
   LeaveAlone(tables, false);
   SendPeutLoadRec();
@@ -196,7 +196,7 @@ RelationsOfMethod::RelationsOfMethod() : fLists(ListsLeftAlone()) {
 RelationsOfMethod::~RelationsOfMethod() { LeaveAlone(fLists, true); }
 
 void BringBackLists() {
-  for (ListSelection& one : std::exchange(*gOfMethod, {}))
+  for (SelectionOfList& one : std::exchange(*gOfMethod, {}))
     if (TableState* state = StateOfTable(one.Table())) one.BringBack(*state);
 }
 

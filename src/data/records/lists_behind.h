@@ -31,9 +31,9 @@ class ListInUse {
 };
 
 // The selection of a list, of which the server keeps a copy.
-class ListSelection {
+class SelectionOfList {
  public:
-  explicit ListSelection(TableState& state);
+  explicit SelectionOfList(TableState& state);
   int16_t Table() const { return fTable; }
   bool IsChanged(const TableState& state) const;   // by whomever
   bool IsReplaced(const TableState& state) const;  // by a method that wanted to
@@ -64,7 +64,7 @@ class WalkedSelection {
 
  private:
   TableState& fState;
-  ListSelection fSelection;
+  SelectionOfList fSelection;
 };
 
 // While a form is open that a method shows. Current records come back, too.
@@ -77,11 +77,11 @@ class ListsBehind {
 
  private:
   struct List {
-    ListSelection selection;
+    SelectionOfList selection;
     int32_t record;
   };
   std::vector<List> fLists;
-  std::vector<ListSelection> fOfMethod;  // that has opened the form
+  std::vector<SelectionOfList> fOfMethod;  // that has opened the form
   std::optional<EnteredRecords> fCurrent;
 };
 

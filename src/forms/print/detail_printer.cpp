@@ -1,6 +1,7 @@
 #include "forms/print/detail_printer.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "data/records/current_record.h"
@@ -243,7 +244,9 @@ void DetailPrinter::PrintMeasured(VPrintingFormContext& form, Pages pages) {
 }
 
 int32_t DetailPrinter::MeasureDetail(VPrintingFormContext& form) {
+  const int32_t row = form.GetTableContext()->GetPosition();
   if (!fPages.RunEvent(form, kEventLoad, form.markers.Detail())) return 0;
+  if (fRows && fRows->Keep()) StateOfTable(form.GetTableNumber())->position = row;
   const PrintBand detail = form.markers.Detail();
   BeginPrintingAreas(form, detail);
   int32_t height = 0;
@@ -370,7 +373,14 @@ void DetailPrinter::PrintSubform(const SubformRecord& subform, const int16_t* bo
     VDBTableContext& records = *rows.GetTableContext();
     const StPrintedTable printed(records.OwnerTable());
     const int32_t before = records.GetPosition();
-    print(rows);
+    {
+      std::optional<WalkedSelection> selection;
+      if (!records.GetOwner().owner && MayUseRelatedRecords(rows))
+        selection.emplace(*StateOfTable(records.OwnerTable()));
+      WalkedSelection* const outer = std::exchange(fRows, selection ? &*selection : nullptr);
+      print(rows);
+      fRows = outer;
+    }
     records.UnloadRecord(false);
     records.GoToPosition(before);
   }

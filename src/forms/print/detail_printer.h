@@ -9,6 +9,7 @@
 #include <map>
 #include <vector>
 
+#include "data/records/lists_behind.h"
 #include "forms/print/page_printer.h"
 
 namespace zv {
@@ -73,6 +74,7 @@ class DetailPrinter {
 
   PagePrinter& fPages;
   std::map<int, Continuation> fContinued;
+  WalkedSelection* fRows = nullptr;  // of the innermost subform, unless its rows are subrecords
 };
 
 }  // namespace zv

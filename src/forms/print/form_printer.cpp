@@ -64,6 +64,7 @@ class FormPrinter {
   void PrintBreakHeaders(int firstLevel);
   void PrintAreaWithRoom(int32_t event, const PagePrinter::BandOf& bandOf);
   void ExchangeWithPrevious();
+  void ReleasePrevious();
 
   bool UsesBreaks() const { return fPrint.totals.UsesBreaks(); }
   const PrintedForm& Main() const { return fPages.forms.front(); }
@@ -200,6 +201,7 @@ void FormPrinter::PrintSelection() {
       PrintBreakFooters(changed);
       if (fPrint.pageBreakLevel >= changed) fPages.BreakPage();
       ExchangeWithPrevious();
+      ReleasePrevious();
     }
     if (UsesBreaks()) PrintBreakHeaders(fHeadersArePending ? 1 : changed);
     PrintOneRecord(changed);
@@ -277,6 +279,13 @@ void FormPrinter::ExchangeWithPrevious() {
   fState.changeCount = changeCount + 1;
   if (fFollow.manyToOne) LoadRecord(kKeepRecord, fState.table, {.manyToOne = true});
   if (fWindows) fWindows->ShowEntered();
+}
+
+// The methods of the sums may have loaded it again, with its lock.
+void FormPrinter::ReleasePrevious() {
+  const bool hasLock = fPrevious.isLoaded && !std::exchange(fPrevious.withoutLock, true);
+  if (hasLock && fPrevious.record >= 0 && !IsRecordInHand(fPrevious.record, fState.table))
+    ReleaseRecordOnServer(fPrevious.record, fState.table);
 }
 
 OwnedValue FormPrinter::SortValue(int level) {

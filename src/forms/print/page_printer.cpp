@@ -4,6 +4,9 @@
 #include <ranges>
 #include <utility>
 
+#include "data/records/form_settings.h"
+#include "data/records/table_context.h"
+#include "forms/print/form_printer.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/task_user.h"
@@ -19,6 +22,18 @@ namespace zv {
 namespace {
 
 bool TakesAll(VFormObject& object) { return object.GetKind() != kSubformObject; }
+
+// They may look for others of its table, say, to count them.
+void KeepRecordDuring(VPrintingFormContext& form, const std::function<void()>& methods) {
+  VDBTableContext* records = form.GetTableContext();
+  const TableState* state =
+      records && !records->GetOwner().owner ? StateOfTable(records->OwnerTable()) : nullptr;
+  if (!state || !state->isLoaded || state->record < 0) return methods();
+  const int32_t record = state->record, selections = state->otherSelections;
+  methods();
+  if (state->otherSelections != selections)
+    LoadPrintedRecord(record, state->table, {.manyToOne = true});
+}
 
 }  // namespace
 
@@ -63,9 +78,11 @@ void PagePrinter::PrintArea(const PrintedForm& on, int32_t event, const BandOf& 
 
 bool PagePrinter::RunEvent(VPrintingFormContext& form, int32_t event, PrintBand band) {
   return band.Height() == 0 || RunMethods([&] {
-           form.ExecuteObjectsInBand(event, band.top + 1, band.bottom - 1);
-           if (!FormEventStopped() && FormHasEventEnabled(form.GetForm(), event))
-             form.ExecuteFormMethod(event);
+           KeepRecordDuring(form, [&] {
+             form.ExecuteObjectsInBand(event, band.top + 1, band.bottom - 1);
+             if (!FormEventStopped() && FormHasEventEnabled(form.GetForm(), event))
+               form.ExecuteFormMethod(event);
+           });
          });
 }
 

@@ -38,11 +38,13 @@ OwnedHandle AsHandle(std::string_view bytes) {
 }
 
 // Its errors are nobody's: the page shows a blank.
-// Its methods may look others up. Pages are drawn at any time, so nobody has asked for these.
+// Its methods may look others up. Pages are drawn at any time, so nobody has asked for these in his
+// list.
 OwnedValue RunMethodsOfFormula(Handle tokens) {
   const OpenRecords open;
   std::list<WalkedSelection> selections;
-  for (const auto& state : gRecordHost.Current().tables) selections.emplace_back(*state);
+  for (const auto& state : gRecordHost.Current().tables)
+    if (IsListOpen(state->table)) selections.emplace_back(*state);
   return ExecuteFormula(tokens, {});
 }
 

@@ -2,12 +2,14 @@
 
 #include "data/records/current_record.h"
 #include "data/records/formula_records.h"
+#include "data/records/lists_behind.h"
 #include "data/records/named_selections.h"
 #include "data/records/selection_arrays.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "lang/interp/process/call_stack.h"
 #include "lang/interp/run/expression.h"
+#include "lang/interp/run/record_of_formula.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/token_check.h"
 #include "lang/values/array_type.h"
@@ -71,6 +73,7 @@ class SeriesFormula {
   FormulaNeeds Needs() const { return gLanguageHost.NeedsOfFormula(fTable, fTokens.get()); }
 
   bool Take(ChartValueList& values, size_t index, size_t count) const {
+    const StRecordOfFormula record(fTokens.get(), fTable);
     const OwnedValue value = fFormula->Evaluate({.table = fTable});
     if (PendingRuntimeError()) return false;
     const bool isDate = value.type == kZvDate;
@@ -122,6 +125,8 @@ ChartError EvaluateSeries(int16_t table, std::vector<ChartSeries*> series, size_
   if (!state || !records) return kNoMemoryForChart;
   const RecordKept kept(*state);
   if (kept.HasFailed()) return kNoMemoryForChart;
+  std::optional<WalkedSelection> selection;
+  if (!needs.areAll) selection.emplace(*state);
   PushExpressionDescriptor();
   FormulaRecords shown(*state, needs);
   bool isGood = true;

@@ -2,6 +2,7 @@
 #include <tuple>
 #include <utility>
 
+#include "data/records/entered_record.h"
 #include "data/records/lists_behind.h"
 #include "data/records/named_selections.h"
 #include "data/records/named_sets.h"
@@ -39,6 +40,20 @@ void SetDefaultValuesOfRow(VFormListContext& list) {
   });
 }
 
+// Its methods may look for others of the table, say, to count them.
+void KeepRowDuring(VDBTableContext& records, const std::function<void()>& methods) {
+  if (records.GetOwner().owner) return methods();
+  TableState& state = *StateOfTable(records.OwnerTable());
+  TableSet own;
+  own.Add(state.table);
+  const int32_t position = state.position;
+  WalkedSelection selection(state);
+  const EnteredRecords row(own);
+  KeepEnteredRecord(state);
+  methods();
+  if (selection.Keep()) state.position = position;
+}
+
 }  // namespace
 
 bool VFormListContext::EnterRow(int32_t row) {
@@ -60,7 +75,7 @@ bool VFormListContext::EnterRow(int32_t row) {
     if (!GetOwner()) fEarlierChanges.Note();
     NoteOpenTable(this, records->OwnerTable(), OpenTable::kRecord);
     AttachRowObjects(true);
-    DispatchFormEvent(kEventRowEntered, true);
+    KeepRowDuring(*records, [this] { DispatchFormEvent(kEventRowEntered, true); });
     ForEachObject([](VFormObject& object) {
       if (object.IsOnCurrentPage()) object.RefreshValue(false);
       return false;

@@ -18,9 +18,22 @@ bool MayUseRelatedRecords(VFormContext& form) {
   return form.GetTable()->methodId != 0;
 }
 
+namespace {
+
+bool HasRowMethods(VFormListContext& list) {
+  bool has = FormHasEventEnabled(list.GetForm(), kEventRow) || list.GetTable()->methodId != 0;
+  for (FormObjectRecord& record : list.CurrentChain())
+    if (VFormObject* object = ObjectOf(&record)) has |= bool(object->IsEventEnabled(kEventRow));
+  return has;
+}
+
+}  // namespace
+
 SelectedRows::SelectedRows(VFormListContext& list, const DrawnRows& rows)
     : fDrawn(rows),
       fRelated(DrawnRecords::Related{MayUseRelatedRecords(list)}),
+      fHasMethods(HasRowMethods(list)),
+      fState(*StateOfTable(list.GetTableContext()->OwnerTable())),
       fRecords(list.GetTableContext()->OwnerTable()),
       fPrefetcher(list, fRelated) {
   fPrefetcher.Prefetch(rows.first, rows.count);
@@ -33,7 +46,20 @@ bool SelectedRows::InstallLearned(int32_t row) {
 }
 
 void SelectedRows::Load(int32_t row) {
+  fRow = row;
   if (!fPrefetcher.InstallRow(row, fRecords) && !InstallLearned(row)) fRecords.Show(row, fRelated);
+}
+
+void SelectedRows::KeepDuring(const std::function<void()>& methods) {
+  if (!fHasMethods) return methods();
+  if (!fSelection) fSelection.emplace(fState);
+  const int32_t record = fState.record, position = fState.position;
+  methods();
+  if (!fSelection->Keep()) return;
+  if (fState.record != record)
+    fRecords.Show(fRow, fRelated);
+  else
+    fState.position = position;
 }
 
 VDrawListFormIterator_Table::VDrawListFormIterator_Table(VFormListContext& list, bool runRowEvent,
@@ -41,9 +67,11 @@ VDrawListFormIterator_Table::VDrawListFormIterator_Table(VFormListContext& list,
     : VDrawListFormIterator(list, runRowEvent), fRows(list, rows) {}
 
 void VDrawListFormIterator_Table::RunRowEvent() {
-  List().ExecuteObjectsEvent(kEventRow, kRowArea);
-  if (!FormEventStopped() && FormHasEventEnabled(List().GetForm(), kEventRow))
-    List().ExecuteFormMethod(kEventRow);
+  fRows.KeepDuring([this] {
+    List().ExecuteObjectsEvent(kEventRow, kRowArea);
+    if (!FormEventStopped() && FormHasEventEnabled(List().GetForm(), kEventRow))
+      List().ExecuteFormMethod(kEventRow);
+  });
 }
 
 void VDrawListFormIterator_Table::LoadRow(int32_t row) { fRows.Load(row); }
@@ -70,9 +98,12 @@ VDrawListFormIterator_Subform::~VDrawListFormIterator_Subform() {
 
 void VDrawListFormIterator_Subform::RunRowEvent() {
   saisierec* entry = EntryOfForm(List());
-  List().ExecuteTableMethod(kEventRow);
-  if (!FormEventStopped() && FormHasEventEnabled(List().GetForm(), kEventRow))
-    List().ExecuteFormMethod(kEventRow);
+  const auto methods = [this] {
+    List().ExecuteTableMethod(kEventRow);
+    if (!FormEventStopped() && FormHasEventEnabled(List().GetForm(), kEventRow))
+      List().ExecuteFormMethod(kEventRow);
+  };
+  fRows ? fRows->KeepDuring(methods) : methods();
   if (entry) RecordEntryAfterExecute(*entry);
 }
 

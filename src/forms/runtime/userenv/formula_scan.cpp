@@ -12,6 +12,7 @@
 #include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
 #include "data/records/formula_records.h"
+#include "data/records/lists_behind.h"
 #include "data/records/named_selections.h"
 #include "data/records/named_sets.h"
 #include "data/records/query_run.h"
@@ -30,6 +31,7 @@
 #include "lang/interp/process/runtime_error.h"
 #include "lang/interp/run/expression.h"
 #include "lang/interp/run/interpreter_errors.h"
+#include "lang/interp/run/record_of_formula.h"
 #include "lang/interp/run/users_formula.h"
 #include "lang/interp/run/waiting_method.h"
 #include "lang/tokens/token_stream.h"
@@ -51,7 +53,10 @@ namespace {
 // The formula in the place of the statement that runs it, whose parameters it sees.
 class RunningFormula {
  public:
-  RunningFormula(Handle tokens, int16_t table) : fFormula(tokens) {
+  RunningFormula(Handle tokens, int16_t table)
+      : fTokens(tokens),
+        fRunsMethods(!gLanguageHost.NeedsOfFormula(table, tokens).areAll),
+        fFormula(tokens) {
     if (const StatementContext* statement = CurrentStatement())
       fContext.parameters = statement->parameters;
     fContext.table = table;
@@ -62,12 +67,20 @@ class RunningFormula {
   RunningFormula& operator=(const RunningFormula&) = delete;
 
   bool IsTrue() const {
+    std::optional<StRecordOfFormula> record;
+    if (fRunsMethods) record.emplace(fTokens, fContext.table);
     const OwnedValue value = fFormula.Evaluate(fContext);
     return value.type == kZvBoolean && value.boolean;
   }
-  void Execute() const { fFormula.Execute(fContext); }
+  void Execute() const {
+    std::optional<StRecordOfFormula> record;
+    if (fRunsMethods) record.emplace(fTokens, fContext.table);
+    fFormula.Execute(fContext);
+  }
 
  private:
+  const Handle fTokens;
+  const bool fRunsMethods;
   const Formula fFormula;
   StatementContext fContext;
 };
@@ -152,8 +165,7 @@ constexpr int16_t kFormulaFailed = 201;
 // has seen enough: he sees what was found so far, but a method would take that for all. 0 or an
 // error, such as kFormulaFailed when a record could not be tested.
 int16_t FindRecords(Handle tokens, TableState& state, const std::vector<int32_t>& records,
-                    FormulaRecords& tested, std::vector<int32_t>& found) {
-  const int32_t limit = gRecordHost.Current().queryDestination.limit;
+                    FormulaRecords& tested, int32_t limit, std::vector<int32_t>& found) {
   const auto count = static_cast<int32_t>(records.size());
   const RunningFormula formula(tokens, state.table);
   Progress progress(kSearchingInText, kFormulaSearchWork, state.table, count);
@@ -196,7 +208,7 @@ bool HasSubtable(TableDefinition definition) {
 
 // 0 or an error.
 int16_t FindByFormula(Handle formula, TableState& state, QueryRange range,
-                      const FormulaNeeds& needs, std::vector<int32_t>& found) {
+                      const FormulaNeeds& needs, int32_t limit, std::vector<int32_t>& found) {
   const int16_t table = state.table;
   const bool readsColumns =
       !HasSubtable(GetTable(table)) && FormulaRecords::MayReadColumns(table, needs);
@@ -207,7 +219,7 @@ int16_t FindByFormula(Handle formula, TableState& state, QueryRange range,
       readsColumns ? GetSelectionRecordNumbers(table, {}) : RecordsToTest(state, range);
   if (!records) return GetLastRequestError();
   FormulaRecords tested(state, needs, readsColumns);
-  const int16_t error = FindRecords(formula, state, *records, tested, found);
+  const int16_t error = FindRecords(formula, state, *records, tested, limit, found);
   std::ranges::sort(found);
   UnloadCurrentRecord(table);
   return error;
@@ -257,8 +269,12 @@ void QueryByFormula(Handle formula, int16_t table, QueryRange range) {
     EndFailedQuery(table);
     return EndScan(false);
   }
+  // What its methods look up is theirs, and so is where that goes.
+  const QueryDestination wanted = gRecordHost.Current().queryDestination;
+  if (!needs.areAll) ResetQueryDestination();
   std::vector<int32_t> found;
-  int16_t error = FindByFormula(formula, *state, range, needs, found);
+  int16_t error = FindByFormula(formula, *state, range, needs, wanted.limit, found);
+  if (!needs.areAll && !SetQueryDestination(wanted)) return EndScan(false);
   UnloadCurrentRecord(table);
   if (error == 0) error = Deliver(table, found);
   if (error == kHasBeenTold || (error != 0 && PendingRuntimeError() != 0))
@@ -315,6 +331,8 @@ Changes ChangeRecords(Handle tokens, TableState& state, std::span<const int32_t>
   const StUsersFormula usersOwn(IsMethodAtWork() ? nullptr : tokens);
   Progress progress(kChangingInText, kOtherWork, table, total);
   FormulaRecords related(state, needs, false);
+  std::optional<WalkedSelection> selection;
+  if (!needs.areAll) selection.emplace(state);
   RecordBatch batch(table, records, TravelOf(tokens, table, needs));
   Changes changes;
   bool areSaved = true, isReadOnly = false;
@@ -332,6 +350,7 @@ Changes ChangeRecords(Handle tokens, TableState& state, std::span<const int32_t>
     bool isChanged = false;
     if (state.isLoaded && isKnown) {
       formula.Execute();
+      if (selection) selection->Keep();
       isChanged = state.isLoaded && state.record == record && state.isModified && !StopFlag() &&
                   !PendingRuntimeError() && !progress.HasFailed();
       const bool isInVain = isChanged && state.withoutLock && !state.lockedByOther;

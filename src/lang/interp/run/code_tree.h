@@ -260,6 +260,7 @@ class CodeTree {
   int32_t NewArguments(int32_t count);
   int32_t NewCountedLoop() { return fLayout.countedLoops++; }
   const FrameLayout& Layout() const { return fLayout; }
+  bool IsFormula() const { return fLocals == Locals::kOfCaller; }
 
  private:
   const Locals fLocals;

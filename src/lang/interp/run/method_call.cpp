@@ -14,6 +14,7 @@
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/method_runner.h"
 #include "lang/interp/run/prepared_code.h"
+#include "lang/interp/run/record_of_formula.h"
 #include "lang/values/value_ops.h"
 #include "net/link/language_host.h"
 #include "net/link/process_status.h"
@@ -197,6 +198,19 @@ class MethodCall final : public ExpressionNode {
   const int32_t fPosition, fResult;
 };
 
+class CallInFormula final : public ExpressionNode {
+ public:
+  explicit CallInFormula(const MethodCall* call) : fCall(call) {}
+  Operand EvalStep(MethodFrame& caller) const override {
+    const Operand result = fCall->EvalStep(caller);
+    StRecordOfFormula::BringBack(caller.statement);
+    return result;
+  }
+
+ private:
+  const MethodCall* const fCall;
+};
+
 bool IsOKZero() {
   const OwnedValue value = gLanguageHost.GetVariable({.name = "OK", .scope = kProcessScope});
   return value.type != kZvUndefined && ValueToLongint(value) == 0;
@@ -212,8 +226,9 @@ bool IsForErrorMethod() {
 
 Expression CallProjectMethod(CodeTree& tree, PView name, std::vector<Expression> arguments,
                              int32_t position) {
-  return Expression(
-      tree.Make<MethodCall>(name, std::move(arguments), position, tree.NewTemporary()));
+  const auto* call =
+      tree.Make<MethodCall>(name, std::move(arguments), position, tree.NewTemporary());
+  return tree.IsFormula() ? Expression(tree.Make<CallInFormula>(call)) : Expression(call);
 }
 
 void ForgetLoadedMethods() { std::ranges::for_each(Targets(), Forget); }
