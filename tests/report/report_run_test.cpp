@@ -1,15 +1,19 @@
 #include "report/run/report_run.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "chart/drawing/plot/chart_text.h"
 #include "data/records/current_record.h"
 #include "data/records/record_save.h"
 #include "lang/interp/process/task_user.h"
+#include "lang/interp/run/command_args.h"
+#include "lang/interp/run/dispatcher.h"
 #include "report/outputs/chart_output.h"
 #include "report/outputs/report_text.h"
 #include "report/run/column_fit.h"
 #include "report/run/report_values.h"
+#include "resources/lang/state_queries.h"
 #include "tests/lang/interp/process/test_dialogs.h"
 #include "tests/lang/values/test_values.h"
 #include "tests/report/report_fixture.h"
@@ -17,7 +21,22 @@
 namespace zv {
 namespace {
 
-class ReportRunTest : public ReportTest {};
+class ReportRunTest : public ReportTest {
+ protected:
+  // Whichever of these requests the server refuses.
+  void ExpectAllOrNothing(int request, const std::string& all,
+                          const std::function<std::string()>& run) {
+    int refused = 0;
+    for (int served = 0; served < 10; ++served) {
+      fServer.Refuse(std::to_string(request) + " -10605 " + std::to_string(served) + " 1");
+      const std::string text = run();
+      const bool isRefused = text.starts_with("error");
+      refused += isRefused;
+      EXPECT_TRUE(isRefused || text == all) << served << ": " << text;
+    }
+    EXPECT_GT(refused, 0);
+  }
+};
 
 TEST_F(ReportRunTest, RecordsInTheirOrderWithGroupsAndTotals) {
   CQR_Document report =
@@ -166,6 +185,19 @@ TEST_F(FailingReportTest, EndsWhenTheUserAborts) {
   EXPECT_EQ(gTestDialogs.shown.size(), 1u);
 }
 
+// The total without that row would look right.
+TEST_F(ReportRunTest, EndsWhereTheServerRefusesWhatAFormulaAsksFor) {
+  RegisterCommand(kRecordsInTableCommand, [](CommandParams& params) {
+    if (const auto count = CountRecordsOnServer(kPeople)) SetResultNumber(params, *count);
+  });
+  CQR_Document report = ReportOf(kFirms, {"[Firms]Name", "Records in table([People])"});
+  report.columns[1].title = "All";
+  report.CellAt(1, 0)->statistics = kQRSum;
+  const std::string right = TextOfReport(report);
+  ASSERT_EQ(right, "Name|All|\nRio|4|\nAvila|4|\nOslo|4|\n|12|\n");
+  ExpectAllOrNothing(18, right, [&] { return TextOfReport(report); });
+}
+
 std::string ChartTexts(const ChartValueList& values) {
   std::string texts;
   for (size_t i = 0; i < values.Count(); ++i) texts += ValueText(values, i, {}) + "|";
@@ -218,21 +250,13 @@ TEST_F(ReportRunTest, ChartsNameRelatedFieldsAndCountRecords) {
   EXPECT_EQ(ChartOf(report), "False|True|\nActive: 1|2|") << "in the group's own column";
 }
 
-// Whichever read fails: no sums in place of what the report tells.
+// And no sums in place of what the report tells.
 TEST_F(ReportRunTest, ChartsOfUnreadRecordsShowNothing) {
   CQR_Document report = ReportOf(kFirms, {"[Firms]Since", "[Firms]Size"}, {1});
   report.columns[1].cells[0].statistics = kQRAverage;
   const std::string right = ChartOf(report);
   ASSERT_EQ(right, "12/31/99|02/03/01|\nSize: 0|153.5|");
-  int refused = 0;
-  for (int served = 0; served < 10; ++served) {
-    fServer.Refuse("91 -10605 " + std::to_string(served) + " 1");
-    const std::string chart = ChartOf(report);
-    const bool isRefused = chart.starts_with("error");
-    refused += isRefused;
-    EXPECT_TRUE(isRefused || chart == right) << served << ": " << chart;
-  }
-  EXPECT_GT(refused, 0);
+  ExpectAllOrNothing(91, right, [&] { return ChartOf(report); });
 }
 
 TEST_F(ReportRunTest, ChartsSumFormulasAndTimes) {

@@ -1,10 +1,14 @@
 // Lists and cross tables make their lines here, for any output.
 #pragma once
 
+#include <cstdint>
+
 #include "data/records/table_state.h"
 #include "report/outputs/output.h"
 
 namespace zv {
+
+constexpr int16_t kReportNotWritten = 45;  // message
 
 enum class ReportOutcome : uint8_t {
   kComplete,

@@ -13,6 +13,7 @@
 #include "lang/interp/process/runtime_error.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "net/link/process_status.h"
+#include "report/run/report_lines.h"
 
 namespace zv {
 namespace {
@@ -159,9 +160,14 @@ void ReportRows::WorkOut(Column& column) {
   }
   const int16_t error = std::exchange(PendingRuntimeError(), int16_t{0});
   const bool isShown = CountShownErrors() != shownBefore;
+  // Totals would lack the row of which the server refuses something. Who has no right to it sees
+  // an empty column.
+  const bool isRefused =
+      error != 0 && error == GetLastRequestError() && error != kAccessRefusedError;
+  if (isRefused && fIsErrorTold) gLanguageHost.ShowErrorText(kReportNotWritten, error);
   fIsErrorTold |= error != 0 || isShown;
   fGoesOnAfterErrors |= error == 0 && isShown;
-  fHasFailed |= error != 0 && (isShown || EndsAllMethods(error));
+  fHasFailed |= isRefused || (error != 0 && (isShown || EndsAllMethods(error)));
   if (error != 0) column.result = OwnedValue();
   CopyValue(column.result, column.value);
   // The next columns belong to the same record and those that it relates to, and the next rows to

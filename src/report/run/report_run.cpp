@@ -14,12 +14,6 @@
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
-namespace {
-
-constexpr int16_t kNotWritten = 45;  // message
-
-}  // namespace
-
 ReportProgress::ReportProgress(const ReportJob& job)
     : fOutput(job.output), fIsShown(!fOutput.ShowsProgress()) {
   if (!fIsShown) return;
@@ -36,7 +30,7 @@ bool ReportProgress::Update(int32_t record, int32_t records) const {
 int16_t RunReport(const CQR_Document& report, CQR_Output& output) {
   TableState* state = StateOfTable(report.table);
   if (!state || !MayAccessRecords(report.table, RecordAccess::kLoad)) {
-    gLanguageHost.ShowErrorText(kNotWritten, kAccessRefusedError);
+    gLanguageHost.ShowErrorText(kReportNotWritten, kAccessRefusedError);
     return kAccessRefusedError;
   }
   if (!output.Prepare(report)) return kReportStopped;
