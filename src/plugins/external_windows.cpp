@@ -71,6 +71,12 @@ WindowRef FindOwnInFront() {
   return nullptr;
 }
 
+// For what edits or prints: a page in a palette stands before the form, which keeps the keys.
+WindowRef FindOwnWithKeys() {
+  const WindowRef window = GetFrontProcessWindow();
+  return FindOwn(window) ? window : nullptr;
+}
+
 std::vector<WindowRef> WindowsOfProcess() {
   std::vector<WindowRef> windows;
   for (const auto& entry : gWindows)
@@ -168,9 +174,9 @@ void Click(WindowRef window, const EventRecord& event, int16_t part) {
   }
 }
 
-// What the menu Edit can do for the window in front. False: that is none of these.
+// What the menu Edit can do for the window with the keys. False: that is none of these.
 bool UpdateEditMenu() {
-  const WindowRef window = FindOwnInFront();
+  const WindowRef window = FindOwnWithKeys();
   if (!window) return false;
   Send(window, kZvAreaEditMenu, PrepareEditMenu());
   return true;
@@ -272,12 +278,13 @@ bool TakeOwnCommand(WindowRef window, int32_t command) {
 }
 
 bool SendExternalWindowMenuCommand(int32_t command) {
-  const WindowRef window = FindOwnInFront();
+  const bool isOfPlugin = IsMenuOfPlugin(MenuOfCommand(command));
+  const WindowRef window = isOfPlugin ? FindOwnInFront() : FindOwnWithKeys();
   if (!window) return false;
   if (IsForWindowInFront(command)) return TakeOwnCommand(window, command);
   uint16_t what = EventOfEditItem(GetEditItemOfCommand(command));
-  if (IsMenuOfPlugin(MenuOfCommand(command))) what = kZvAreaMenuCommand;
-  if (what != 0) Send(window, what, what == kZvAreaMenuCommand ? command : 0);
+  if (isOfPlugin) what = kZvAreaMenuCommand;
+  if (what != 0) Send(window, what, isOfPlugin ? command : 0);
   return what != 0;
 }
 

@@ -51,9 +51,9 @@ class ExternalWindowsTest : public ShellTest {
     AddPluginNames(names, 0);
   }
 
-  static WindowRef Open() {
+  static WindowRef Open(int16_t type = 8) {
     return OpenExternalWindow(
-        {.routine = "_window", .content = {100, 100, 300, 400}, .title = "Plugged", .type = 8});
+        {.routine = "_window", .content = {100, 100, 300, 400}, .title = "Plugged", .type = type});
   }
 
   // As every loop of the program does, until the script is over.
@@ -114,6 +114,23 @@ TEST_F(ExternalWindowsTest, LiveAsTheirPluginIsTold) {
     EXPECT_EQ(EventsOf([&] { EXPECT_TRUE(CloseExternalWindow(window, ClosedBy::kUser)); }),
               "41 17 ");
     EXPECT_FALSE(IsExternalWindow(window));
+  });
+}
+
+// The user types in the form behind it.
+TEST_F(ExternalWindowsTest, LeaveEditingToTheFormWhenTheyArePalettes) {
+  InProcess(kUserProcess, [] {
+    const WindowRef window = Open(1984);
+    ASSERT_TRUE(window);
+    UiClick(window, Point{20, 30});
+    Work();
+    EXPECT_EQ(EventsOf([] {
+                EXPECT_FALSE(gGuestWindows.UpdateEditMenu());
+                EXPECT_FALSE(gGuestWindows.TakeMenuCommand(MenuCommand(1701, 4)));
+                EXPECT_TRUE(gGuestWindows.TakeMenuCommand(MenuCommand(0x2000, 1)));
+              }),
+              "42 ");
+    CloseExternalWindow(window, ClosedBy::kProgram);
   });
 }
 
