@@ -250,6 +250,7 @@ TEST(UserEnvironment, TheClipboardKeepsItsKeys) {
     menu "Edit" "Show Clipboard"
     wait "Clipboard"
     type "77"
+    menu "Edit" "Clear"
     key cmd+w
     gone "Clipboard"
     key escape

@@ -238,6 +238,9 @@ bool EntryMenus::EditMenuCommand(int32_t command) {
   const auto* item = std::ranges::find(kEditItems, ItemOfCommand(command), &EditItem::item);
   if (!IsEditMenu(MenuOfCommand(command)) || item == std::end(kEditItems)) return false;
   if (PassToFrontProcess(*item)) return true;
+  // Behind another window, say, the clipboard, nobody would see what happens here.
+  const WindowRef front = GetFrontProcessWindow();
+  if (front && front != fEntry.GetEntryWindow()) return true;
   RecordEntryPerformStandardAction(fEntry, item->action);
   if (fEntry.dialogCallback) fEntry.dialogCallback({}, kEventMenu, false);
   fEntry.FocusChanged();
