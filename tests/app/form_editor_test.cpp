@@ -451,6 +451,21 @@ TEST_F(FormEditorTest, TextsAreTypedWhereTheyStand) {
   EXPECT_NE(lines.find(" at 228,117 96x20 "), std::string::npos) << lines;
 }
 
+TEST_F(FormEditorTest, WhatIsTypedInThePaletteOfLayersIsEditedWithoutTheForm) {
+  const std::string before = Work("Entry", "");
+  EXPECT_EQ(Work("Entry", R"steps(
+    menu 289 4
+    click obj "fe_calque2"
+    key cmd+a
+    type "Prices"
+    key cmd+a
+    key cmd+x
+    png layers.png
+    key cmd+s
+  )steps"),
+            before);
+}
+
 TEST_F(FormEditorTest, ToolsAreDraggedIntoThePageAndReachedByKeysAfterAValue) {
   const std::string first = Work("Entry", "");
   const std::string changed = Work("Entry", R"steps(

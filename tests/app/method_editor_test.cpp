@@ -138,6 +138,24 @@ TEST(MethodEditorTest, TheSearchFieldIsEditedAloneWhileItIsTypedIn) {
   EXPECT_EQ(ReadTestFile(text), "alpha:=1\nbeta\n");
 }
 
+TEST(MethodEditorTest, TheMenuEditIsForTheToolBarWhileThatIsTypedIn) {
+  const std::string text = TestHomeFolder() + "/cut.txt";
+  ExpectCleanRun(SampleServer(), kOpenCount + R"steps(
+    click obj "SearchField"
+    type alpha
+    menu "Edit" "Select All"
+    menu "Edit" "Cut"
+    png cut.png
+    click "Method: Count" 300 150
+    key cmd+a
+    key cmd+v
+    file ")steps" + text + R"steps("
+    menu 300 23                     # Export
+    key cmd+q
+  )steps");
+  EXPECT_EQ(ReadTestFile(text), "alpha\n");
+}
+
 TEST(MethodEditorTest, BreakPointsOfTheMarginStayWithTheirLines) {
   ExpectCleanRun(SampleServer(), kOpenCount + R"steps(
     key cmd+a

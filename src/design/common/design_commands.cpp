@@ -6,7 +6,9 @@
 #include "design/common/design_change.h"
 #include "design/common/design_document.h"
 #include "design/common/edited_area.h"
+#include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/front_windows.h"
+#include "lang/interp/scheduler/window_table.h"
 #include "shell/application_menus.h"
 #include "shell/common_commands.h"
 #include "shell/dialogs.h"
@@ -32,6 +34,22 @@ bool IsForText(int32_t command, DialogContext* dialog) {
           dialog->form->GetWindow() == gEditedAreaWindow);
 }
 
+// Palettes and the tool bar are never in front, and have the keys while they are typed in.
+bool IsForPalette(int32_t command) {
+  const WindowRef typed = GetFrontProcessWindow();
+  if (EditCommandOf(command) == 0 || !typed || !IsFloatingKindWindow(typed)) return false;
+  DialogContext* palette = FindDialogContextOfWindow(typed);
+  return !palette || IsForText(command, palette);
+}
+
+// The tool bar is another process's, to which each dialog passes such commands on.
+void EditInPalette(int32_t command) {
+  const WindowRef typed = GetFrontProcessWindow();
+  const bool isOwn = GetProcessOfWindow(typed) == gProcesses.Current();
+  if (DialogContext* dialog = isOwn ? FindDialogContextOfWindow(typed) : FrontDialog())
+    DialogExecuteMenuCommand(*dialog, command);
+}
+
 // Commands that nobody has registered are hidden unless the document in front has them; those of
 // other documents can't be chosen.
 class DesignCommands final : public CommandTarget {
@@ -39,6 +57,7 @@ class DesignCommands final : public CommandTarget {
   explicit DesignCommands(DialogContext* dialog) : fDialog(dialog) {}
 
   std::optional<CommandState> GetCommandState(int32_t command) override {
+    if (IsForPalette(command)) return CommandState{};
     if (DesignDocument* document = FrontDocument())
       if (const auto state = document->GetCommandState(command)) return state;
     // The dialog has looked after what can be done in its focus.
@@ -82,6 +101,7 @@ bool IsDesignCommandServed(int32_t command) { return FindCommand(command) != nul
 void DesignMenuCommand(int32_t command) {
   ProcHiliteMenu(0);
   if (command == 0 || HandleStandardMenuCommand(command)) return;
+  if (IsForPalette(command)) return EditInPalette(command);
   if (DesignDocument* document = FrontDocument(); document && document->DoCommand(command)) return;
   const DesignCommand* known = FindCommand(command);
   DialogContext* dialog = FrontDialog();
