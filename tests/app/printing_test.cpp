@@ -864,9 +864,10 @@ TEST_F(ProgramPrints, EachRecordThoughItsMethodCountsOthers) {
   std::ofstream(TestHomeFolder() + "/forms/counts.form") << R"(form "Counts"
 page portrait
 size auto 0 0
-markers header 20 detail 40 break 40 footer 40
+markers header 20 detail 100 break 100 footer 100
 field Name at 0,22 200x16
 show vAlike at 210,22 100x16
+subform People at 0,42 242x40 table=People list="Looks" detail="Entry"
 method <<
 If (Form event=23)
 Query([Companies];[Companies]Kind;=;[Companies]Kind)
@@ -874,11 +875,54 @@ vAlike:="alike: "+Number to text(Records in selection([Companies]))
 End if
 >>
 )";
-  database += "\nform 1 \"Counts\" paper from forms/counts.form\n";
+  std::ofstream(TestHomeFolder() + "/forms/looks.form") << R"(form "Looks"
+markers header 0 detail 20 break 20 footer 20
+field Name at 0,2 200x16
+method <<
+If (Form event=23)
+Query([People];[People]ID;<;3)
+End if
+>>
+)";
+  database +=
+      "\nform 1 \"Counts\" paper from forms/counts.form\n"
+      "form 2 \"Looks\" none from forms/looks.form\n";
   const std::string text = PrintedList(ServerProcess(database), "Companies", "Counts");
   EXPECT_EQ(LineWith(text, "Firm 001"), "Firm 001 alike: 2") << text;
   EXPECT_EQ(LineWith(text, "Firm 002"), "Firm 002 alike: 1");
   EXPECT_EQ(LineWith(text, "Firm 003"), "Firm 003 alike: 2");
+  for (const char* person : {"Anna 001", "Bert 001", "Anna 002", "Bert 002", "Anna 003"})
+    EXPECT_EQ(Count(text, person), 1) << text;
+}
+
+TEST_F(ProgramPrints, FormsThatLookForTheirRecordThemselves) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/badges.txt")
+      << "For ($i;5;7)\nvID:=$i\nvHeight:=Print form([Companies];\"Badge\")\nEnd for\n";
+  std::ofstream(TestHomeFolder() + "/forms/badge.form") << R"(form "Badge"
+page portrait
+size auto 0 0
+markers header 0 detail 40 break 40 footer 40
+field Name at 0,2 200x16
+method <<
+If (Form event=23)
+Query([Companies];[Companies]ID;=;vID)
+End if
+>>
+)";
+  database +=
+      "\nform 1 \"Badge\" paper from forms/badge.form\n"
+      "method \"Badges\" from methods/badges.txt\n";
+  ExpectCleanRun(ServerProcess(database), R"(wait "Companies: 120 of 120"
+menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "Badges"
+click obj "bex"
+wait "Companies: 1 of 120"
+key cmd+q
+)");
+  for (const char* firm : {"Firm 005", "Firm 006", "Firm 007"})
+    EXPECT_EQ(Count(Text("job-001"), firm), 1) << firm;
 }
 
 TEST_F(ProgramPrints, EachRecordThoughItsMethodFollowsRelationsAndBack) {

@@ -122,11 +122,13 @@ void SelectionOfList::SelectAgain(TableState& state) {
   }
   fKnown = state;
 }
+
 bool SelectionOfList::Keep(TableState& state) {
   if (state.otherSelections == fKnown.otherSelections) return false;
   SelectAgain(state);
   return true;
 }
+
 void SelectionOfList::BringBack(TableState& state) {
   if (IsReplaced(state)) return Drop();
   if (IsChanged(state)) SelectAgain(state);
@@ -138,6 +140,7 @@ WalkedSelection::~WalkedSelection() {
   if (Keep()) UnloadCurrentRecord(fState.table);
   fSelection.BringBack(fState);
 }
+
 void SelectionOfList::Drop() {
   if (!fCopy.empty()) std::ignore = ClearNamedSelection(std::exchange(fCopy, {}));
 }

@@ -219,7 +219,7 @@ void DetailPrinter::PrintWithOthersBeside(VFormObject& list, int32_t leastHeight
 }
 
 void DetailPrinter::PrintMeasured(VPrintingFormContext& form, Pages pages) {
-  if (fPages.IsStopped() || !fPages.RunEvent(form, kEventPrintRow, form.markers.Detail())) return;
+  if (fPages.IsStopped() || !RunEvent(form, kEventPrintRow)) return;
   if (fPages.forms.size() == 1) fPages.drawsRecord();
   const PrintBand detail = form.markers.Detail();
   int16_t printed = detail.top;
@@ -243,10 +243,16 @@ void DetailPrinter::PrintMeasured(VPrintingFormContext& form, Pages pages) {
   PrintFixed({printed, detail.bottom}, pages);
 }
 
-int32_t DetailPrinter::MeasureDetail(VPrintingFormContext& form) {
+// Methods of rows may look for others of their table, say, to count them.
+bool DetailPrinter::RunEvent(VPrintingFormContext& form, int32_t event) {
   const int32_t row = form.GetTableContext()->GetPosition();
-  if (!fPages.RunEvent(form, kEventLoad, form.markers.Detail())) return 0;
+  const bool goesOn = fPages.RunEvent(form, event, form.markers.Detail());
   if (fRows && fRows->Keep()) StateOfTable(form.GetTableNumber())->position = row;
+  return goesOn;
+}
+
+int32_t DetailPrinter::MeasureDetail(VPrintingFormContext& form) {
+  if (!RunEvent(form, kEventLoad)) return 0;
   const PrintBand detail = form.markers.Detail();
   BeginPrintingAreas(form, detail);
   int32_t height = 0;

@@ -42,6 +42,8 @@ class DetailPrinter {
   };
 
   bool PrintOnce();
+  // False: its methods end the printing.
+  bool RunEvent(VPrintingFormContext& form, int32_t event);
   // Runs the methods for the record that is about to be printed. 0 when they end the printing.
   int32_t MeasureDetail(VPrintingFormContext& form);
   std::vector<Growing> ListGrowing(VPrintingFormContext& form) const;  // from the top

@@ -78,11 +78,12 @@ void PagePrinter::PrintArea(const PrintedForm& on, int32_t event, const BandOf& 
 
 bool PagePrinter::RunEvent(VPrintingFormContext& form, int32_t event, PrintBand band) {
   return band.Height() == 0 || RunMethods([&] {
-           KeepRecordDuring(form, [&] {
+           const auto methods = [&] {
              form.ExecuteObjectsInBand(event, band.top + 1, band.bottom - 1);
              if (!FormEventStopped() && FormHasEventEnabled(form.GetForm(), event))
                form.ExecuteFormMethod(event);
-           });
+           };
+           keepsRecords ? KeepRecordDuring(form, methods) : methods();
          });
 }
 

@@ -31,6 +31,7 @@ class PagePrinter {
   const PrintTotals* totals = nullptr;  // of before the record that is being printed; null: as now
   // Called for each record of the main form when its methods have run and it is to be drawn.
   std::function<void()> drawsRecord = [] {};
+  bool keepsRecords = true;  // else a form shows the record that its methods have looked for
   // Who prints a selection comes back to it behind them.
   std::function<void(const std::function<void()>& methods)> runsMethods = [](const auto& methods) {
     methods();

@@ -109,6 +109,7 @@ void PrintForm(CommandParams& params) {
   const StPort before;
   PagePrinter pages;
   pages.forms = {{.form = &form}};
+  pages.keepsRecords = false;
   if (!GetPrintProgress().hasDocument) SetPrintJobName(GetTableName(named->state->table));
   if (!pages.Begin()) {
     std::ignore = ClosePrintJob();  // the user knows

@@ -12,6 +12,7 @@
 #include "data/records/entered_record.h"
 #include "data/records/lists_behind.h"
 #include "data/records/record_host.h"
+#include "data/records/related_records.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/value_text.h"
@@ -37,17 +38,18 @@ OwnedHandle AsHandle(std::string_view bytes) {
   return OwnedHandle(NewHandleOf(bytes.data(), bytes.size()));
 }
 
-// Its errors are nobody's: the page shows a blank.
 // Its methods may look others up. Pages are drawn at any time, so nobody has asked for these in his
-// list.
+// list, or among those that belong to his record.
 OwnedValue RunMethodsOfFormula(Handle tokens) {
   const OpenRecords open;
   std::list<WalkedSelection> selections;
   for (const auto& state : gRecordHost.Current().tables)
-    if (IsListOpen(state->table)) selections.emplace_back(*state);
+    if (IsListOpen(state->table) || SelectedForRecords().Has(state->table))
+      selections.emplace_back(*state);
   return ExecuteFormula(tokens, {});
 }
 
+// Its errors are nobody's: the page shows a blank.
 OwnedValue RunFormula(Handle tokens) {
   const int16_t before = PendingRuntimeError();
   PendingRuntimeError() = 0;

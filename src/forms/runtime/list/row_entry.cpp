@@ -75,7 +75,8 @@ bool VFormListContext::EnterRow(int32_t row) {
     if (!GetOwner()) fEarlierChanges.Note();
     NoteOpenTable(this, records->OwnerTable(), OpenTable::kRecord);
     AttachRowObjects(true);
-    KeepRowDuring(*records, [this] { DispatchFormEvent(kEventRowEntered, true); });
+    const auto tell = [this] { DispatchFormEvent(kEventRowEntered, true); };
+    FormHasEventEnabled(GetForm(), kEventRowEntered) ? KeepRowDuring(*records, tell) : tell();
     ForEachObject([](VFormObject& object) {
       if (object.IsOnCurrentPage()) object.RefreshValue(false);
       return false;

@@ -274,7 +274,7 @@ void QueryByFormula(Handle formula, int16_t table, QueryRange range) {
   if (!needs.areAll) ResetQueryDestination();
   std::vector<int32_t> found;
   int16_t error = FindByFormula(formula, *state, range, needs, wanted.limit, found);
-  if (!needs.areAll && !SetQueryDestination(wanted)) return EndScan(false);
+  if (!needs.areAll && !SetQueryDestination(wanted)) error = kHasBeenTold;
   UnloadCurrentRecord(table);
   if (error == 0) error = Deliver(table, found);
   if (error == kHasBeenTold || (error != 0 && PendingRuntimeError() != 0))
