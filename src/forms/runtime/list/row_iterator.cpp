@@ -18,22 +18,9 @@ bool MayUseRelatedRecords(VFormContext& form) {
   return form.GetTable()->methodId != 0;
 }
 
-namespace {
-
-bool HasRowMethods(VFormListContext& list) {
-  bool has = FormHasEventEnabled(list.GetForm(), kEventRow) || list.GetTable()->methodId != 0;
-  for (FormObjectRecord& record : list.CurrentChain())
-    if (VFormObject* object = ObjectOf(&record)) has |= bool(object->IsEventEnabled(kEventRow));
-  return has;
-}
-
-}  // namespace
-
 SelectedRows::SelectedRows(VFormListContext& list, const DrawnRows& rows)
     : fDrawn(rows),
       fRelated(DrawnRecords::Related{MayUseRelatedRecords(list)}),
-      fHasMethods(HasRowMethods(list)),
-      fState(*StateOfTable(list.GetTableContext()->OwnerTable())),
       fRecords(list.GetTableContext()->OwnerTable()),
       fPrefetcher(list, fRelated) {
   fPrefetcher.Prefetch(rows.first, rows.count);
@@ -46,20 +33,7 @@ bool SelectedRows::InstallLearned(int32_t row) {
 }
 
 void SelectedRows::Load(int32_t row) {
-  fRow = row;
   if (!fPrefetcher.InstallRow(row, fRecords) && !InstallLearned(row)) fRecords.Show(row, fRelated);
-}
-
-void SelectedRows::KeepDuring(const std::function<void()>& methods) {
-  if (!fHasMethods) return methods();
-  if (!fSelection) fSelection.emplace(fState);
-  const int32_t record = fState.record, position = fState.position;
-  methods();
-  if (!fSelection->Keep()) return;
-  if (fState.record != record)
-    fRecords.Show(fRow, fRelated);
-  else
-    fState.position = position;
 }
 
 VDrawListFormIterator_Table::VDrawListFormIterator_Table(VFormListContext& list, bool runRowEvent,
@@ -67,11 +41,9 @@ VDrawListFormIterator_Table::VDrawListFormIterator_Table(VFormListContext& list,
     : VDrawListFormIterator(list, runRowEvent), fRows(list, rows) {}
 
 void VDrawListFormIterator_Table::RunRowEvent() {
-  fRows.KeepDuring([this] {
-    List().ExecuteObjectsEvent(kEventRow, kRowArea);
-    if (!FormEventStopped() && FormHasEventEnabled(List().GetForm(), kEventRow))
-      List().ExecuteFormMethod(kEventRow);
-  });
+  List().ExecuteObjectsEvent(kEventRow, kRowArea);
+  if (!FormEventStopped() && FormHasEventEnabled(List().GetForm(), kEventRow))
+    List().ExecuteFormMethod(kEventRow);
 }
 
 void VDrawListFormIterator_Table::LoadRow(int32_t row) { fRows.Load(row); }
@@ -98,12 +70,9 @@ VDrawListFormIterator_Subform::~VDrawListFormIterator_Subform() {
 
 void VDrawListFormIterator_Subform::RunRowEvent() {
   saisierec* entry = EntryOfForm(List());
-  const auto methods = [this] {
-    List().ExecuteTableMethod(kEventRow);
-    if (!FormEventStopped() && FormHasEventEnabled(List().GetForm(), kEventRow))
-      List().ExecuteFormMethod(kEventRow);
-  };
-  fRows ? fRows->KeepDuring(methods) : methods();
+  List().ExecuteTableMethod(kEventRow);
+  if (!FormEventStopped() && FormHasEventEnabled(List().GetForm(), kEventRow))
+    List().ExecuteFormMethod(kEventRow);
   if (entry) RecordEntryAfterExecute(*entry);
 }
 

@@ -3,13 +3,11 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <optional>
 #include <vector>
 
 #include "data/records/drawn_records.h"
 #include "data/records/form_settings.h"
-#include "data/records/lists_behind.h"
 #include "forms/runtime/list/prefetcher.h"
 #include "toolbox/core/object.h"
 
@@ -31,21 +29,14 @@ class SelectedRows {
  public:
   SelectedRows(VFormListContext& list, const DrawnRows& rows);
   void Load(int32_t row);
-  // Those of the row that was loaded last. They may look for others of the table, say, to count
-  // them: the row and the list stay as they are.
-  void KeepDuring(const std::function<void()>& methods);
 
  private:
   bool InstallLearned(int32_t row);
 
   const DrawnRows fDrawn;
   const DrawnRecords::Related fRelated;
-  const bool fHasMethods;
-  TableState& fState;
-  int32_t fRow = 0;
   DrawnRecords fRecords;
   VDBPrefetcher fPrefetcher;
-  std::optional<WalkedSelection> fSelection;
 };
 
 class VDrawListFormIterator : public VObject {
