@@ -107,6 +107,26 @@ class RecordButtonsTest : public testing::Test {
   }
 };
 
+TEST_F(RecordButtonsTest, LeaveWhatIsTypedAlsoWhenTheyAreCutShort) {
+  const std::string dump = Work(std::string(kRenameFirst) + R"(
+    click obj "bTry"
+    wait "Runtime Error"
+    click obj "bAbort"
+    gone "Runtime Error"
+    png back.png
+    click obj "bOK"
+    wait "Firms"
+  )",
+                                {{"firm.form", std::string(kEntry) + R"(method bTry <<
+Push record([Firms])
+Query([Firms];[Firms]ID;=;2)
+[Firms]Hours:=[Firms]Name*2
+Pop record([Firms])
+>>
+)"}});
+  EXPECT_TRUE(Has(dump, R"((1, "Bergen", 1))")) << "and not the one that was found";
+}
+
 TEST_F(RecordButtonsTest, OfAListChangeTheHighlightedRow) {
   const std::string dump = Work(Run("Show") + R"(
     click obj "Name" 2

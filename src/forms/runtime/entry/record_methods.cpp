@@ -68,29 +68,33 @@ bool HaveFailedOnRecords() {
          DatabaseErrorValue() != kAccessRefusedError;
 }
 
-// Those that run within others belong to what the user waits for already.
-void RunWithProgress(saisierec& entry, const std::function<void()>& methods) {
+// Those that run within others belong to what the user waits for already. False: an error, or the
+// user, has cut them short.
+bool RunWithProgress(saisierec& entry, const std::function<void()>& methods) {
   const bool isWithin = entry.CountRunningEvents() > 1;
   PStr<255> title;
   GetWTitle(entry.GetEntryWindow(), title.bytes);
   if (!isWithin) BeginMethodProgress(title);
   RecordAbortFlag() = false;
   methods();
+  const int16_t error = PendingRuntimeError();
   entry.methodsFailed |= HaveFailedOnRecords();
   // What they were to check or to change before the entry ends isn't done.
   if (EndsAllMethods(PendingRuntimeError())) entry.entryRejected = true;
   if (!isWithin) EndMethodProgress();
+  return error == 0 || error == kAbortedByCommand;
 }
 
 // The error that ended an earlier method must not end these. A method that waits below this event
 // finds its own again: it goes on behind the form, whatever records these couldn't store or find.
-void Run(saisierec& entry, const std::function<void()>& methods) {
+bool Run(saisierec& entry, const std::function<void()>& methods) {
   const int16_t earlierError = std::exchange(PendingRuntimeError(), int16_t{0});
-  RunWithProgress(entry, methods);
+  const bool isDone = RunWithProgress(entry, methods);
   const bool isTheirs = RecordAbortFlag() && !EndsAllMethods(PendingRuntimeError());
-  if (!CurrentStatement() || (earlierError == 0 && !isTheirs)) return;
+  if (!CurrentStatement() || (earlierError == 0 && !isTheirs)) return isDone;
   gBrowserHost.TellMethodError();
   PendingRuntimeError() = earlierError;
+  return isDone;
 }
 
 // What a method has begun is for methods to end, maybe several records later.
@@ -120,7 +124,11 @@ TableSet EntryRecord::TablesBeingEntered() const {
 
 void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   TableState* state = fEntry.GetDialogContext() ? nullptr : StateOfTable(fEntry.tableNumber);
-  if (!state) return Run(fEntry, methods);
+  if (!state) {
+    Run(fEntry, methods);
+    return;
+  }
+  const uint32_t entered = SerialOf(*state);
   const uint32_t stored = SerialOfStoredValues(fEntry.GetRecordBuffer());
   const int32_t selections = state->selectionChanges;
   const std::set<uint32_t> pushed = ListPushed(*state);
@@ -132,7 +140,10 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
     // The user has said which one is to be deleted.
     if (fEntry.isSubrecordEntry || fEntry.endReason == kDeleteRecordAction)
       KeepEnteredRecord(*state);
-    Run(fEntry, methods);
+    // The record would go, with what the user has typed, when "Pop record" isn't reached.
+    const bool isDone = Run(fEntry, methods);
+    while (!isDone && !pushed.contains(entered) && ListPushed(*state).contains(entered))
+      PopCurrentRecord(state->table);
     const bool wasLeft = own.WasLeft(state->table);
     isPopped = wasLeft && pushed.contains(SerialOf(*state));
     isStep = wasLeft && (isPopped ? fIsTaken : IsNextRecord(*state, selections));
