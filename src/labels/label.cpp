@@ -37,6 +37,7 @@ LabelLook::LabelLook() {
 // Upright, however the last document was printed.
 Label::Label() {
   PrintRecord record = GetJobPrintRecord();
+  ForgetLastDocument(record);
   PMSetOrientation(record.Format(), kPMPortrait);
   SetPrintRecord(record);
 }

@@ -140,6 +140,7 @@ void SetUpPage(int16_t) {
   if (BeginPrintJob() != 0) return;
   PrintRecord& record = GetJobPrintRecord();
   if (gUserSettings->ofAll) record = *gUserSettings->ofAll;
+  ForgetLastDocument(record);
   if (PageSetupDialog(record)) {
     *gUserSettings = {.ofAll = record, .ofForms = {}};
     GetPrintOptions().settingsAreChosen = true;

@@ -18,6 +18,7 @@
 #include "shell/dialogs.h"
 #include "shell/printing/print_job.h"
 #include "toolbox/core/run_state.h"
+#include "toolbox/graphics/printing/print_record.h"
 #include "users/access/access_tests.h"
 
 namespace zv {
@@ -110,7 +111,10 @@ void PrintForm(CommandParams& params) {
   PagePrinter pages;
   pages.forms = {{.form = &form}};
   pages.keepsRecords = false;
-  if (!GetPrintProgress().hasDocument) SetPrintJobName(GetTableName(named->state->table));
+  if (!GetPrintProgress().hasDocument) {
+    SetPrintJobName(GetTableName(named->state->table));
+    if (!GetPrintOptions().settingsAreChosen) ForgetLastDocument(PrintRecordForRun());
+  }
   if (!pages.Begin()) {
     std::ignore = ClosePrintJob();  // the user knows
     return;

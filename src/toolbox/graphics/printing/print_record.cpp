@@ -89,6 +89,15 @@ void ResetPrintRange(PrintRecord& record) {
   PMSetCopies(record.Settings(), 1);
 }
 
+void ForgetLastDocument(PrintRecord& record) {
+  const StPrintSession session;
+  ResetPrintRange(record);
+  record.destination = kPrintToPrinter;
+  record.destinationPath.clear();
+  ApplyPrintRecordDestination(record);  // the settings know the file, too
+  record.destination = kNoPrintDestination;
+}
+
 void GetPageRect(const PrintRecord& record, Rect& page) {
   PMRect rect{};
   PMGetAdjustedPageRect(record.Format(), &rect);

@@ -59,6 +59,8 @@ class PrintRecord {
 // Mends what can't be printed. True: there was such a thing.
 bool ValidatePrintRecord(PrintRecord& record);
 void ResetPrintRange(PrintRecord& record);  // all pages, once
+// The same on paper: who has chosen pages, copies or a file meant that document alone.
+void ForgetLastDocument(PrintRecord& record);
 
 void GetPageRect(const PrintRecord& record, Rect& page);
 void GetPaperRect(const PrintRecord& record, Rect& paper);

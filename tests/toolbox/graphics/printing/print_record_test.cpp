@@ -53,6 +53,16 @@ TEST_F(PrintRecordTest, CopiesAndResetsItsRange) {
   EXPECT_EQ(Describe(Sample()), "1612x1118, 3 of 2-5");
 }
 
+TEST_F(PrintRecordTest, KeepsThePageButNotTheDocumentThatWasPrinted) {
+  PrintRecord record = Sample();
+  record.destination = kPrintToPdfFile;
+  record.destinationPath = u"/customers.pdf";
+  ForgetLastDocument(record);
+  EXPECT_EQ(Describe(record), "1612x1118, 1 of 1-");
+  EXPECT_TRUE(record.destinationPath.empty());
+  EXPECT_EQ(record.destination, kNoPrintDestination);
+}
+
 TEST_F(PrintRecordTest, ComesBackFromItsStoredForm) {
   const std::string stored = TextOf(PrintRecordBuildStored(Sample()));
   PrintRecord read;
