@@ -162,6 +162,53 @@ TEST_F(RefusedTablesTest, AreNotCountedBehindRelations) {
   EXPECT_EQ(ReadTestFile(log), "Error -9991");
 }
 
+// The one that was to count them can't say any more where later searches go.
+TEST_F(RefusedTablesTest, LeaveTheSearchesOfOtherButtonsAlone) {
+  Write("try.txt", "");
+  Write("entry.form", R"(form "Entry"
+size auto 20 20
+method <<
+If (Form event=1)
+Select all records([Notes])
+End if
+>>
+field ID at 20,20 40x20
+button bCount "Count" at 20,60 80x20
+button bPurge "Purge" at 120,60 80x20
+button bCancel "Cancel" at 220,60 80x20 action=cancel key=esc
+method bCount <<
+Set query destination(3;vCount)
+Query([Pay];[Pay]Sum;>;1)
+Set query destination(0)
+>>
+method bPurge <<
+Query([Notes];[Notes]Text;=;"second")
+Delete selection([Notes])
+>>
+)");
+  ServerProcess server(kDatabase);
+  ExpectCleanRun(server, R"(
+    wait "Firms: 2 of 2"
+    idle 10
+    click obj "bOK"
+    idle 10
+    click obj "ID" 1 x2
+    wait "Entry for Firms"
+    click obj "bCount"
+    idle 10
+    click obj "bOK"                # he reads it
+    click obj "bPurge"
+    idle 10
+    key escape
+    wait "Firms: 2 of 2"
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find("first"), dump.npos) << dump;
+  EXPECT_EQ(dump.find("second"), dump.npos) << dump;
+}
+
 // What is left of a list and of a report is printed, the report as one group.
 TEST_F(RefusedTablesTest, DoNotKeepOthersFromBeingPrinted) {
   Write("list.form",

@@ -179,10 +179,11 @@ class DatabaseWithErrorMethod : public RecordsTest {
     std::ofstream(TestHomeFolder() + "/people.csv") << kPeopleData;
     std::ofstream(TestHomeFolder() + "/take-it.txt") << "error:=ERROR\n";
     std::ofstream(TestHomeFolder() + "/look.txt") << "Query([Firms];[Firms]ID;=;3)\n";
+    std::ofstream(TestHomeFolder() + "/give-up.txt") << "Stop method\n";
     std::ofstream(TestHomeFolder() + "/add-up.txt") << "$0:=7\n$0:=Sum([Firms]ID)\n";
     return std::string(kDatabase) +
            "method \"Take it\" from take-it.txt\nmethod \"Look\" from look.txt\n"
-           "method \"Add up\" from add-up.txt\n";
+           "method \"Add up\" from add-up.txt\nmethod \"Give up\" from give-up.txt\n";
   }
 };
 
@@ -430,6 +431,24 @@ TEST_F(WrongArgumentsTest, EndSortsWithTheirMethod) {
   Run("Set error method(\"Take it\")\n" + unfinished +
       "Order by([Firms]ID;unset)\nSelect all records([Firms])\n" + next);
   EXPECT_EQ(Text("name"), "Avila");
+}
+
+// What a method has set before its own "Stop method" was meant to stay.
+TEST_F(WrongArgumentsTest, LeaveLaterSearchesAsTheyWere) {
+  const std::string wrong = "sum:=\"a\"+1\n";
+  const std::pair<std::string, int> ends[] = {
+      {"", 1},
+      {"Stop method\n", 1},
+      {wrong, 2},
+      {"Set error method(\"Take it\")\n" + wrong, 1},
+      {"Set error method(\"Give up\")\n" + wrong, 2},
+  };
+  for (const auto& [end, found] : ends) {
+    Run("Set error method(\"\")\nSet query limit(2)");
+    Run("Set query limit(1)\n" + end);
+    Run("Query([Firms];[Firms]ID;>;0)\ncount:=Records in selection([Firms])");
+    EXPECT_EQ(Number("count"), found) << end;
+  }
 }
 
 // A method that looks for duplicates so would make one.

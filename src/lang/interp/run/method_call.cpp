@@ -13,6 +13,7 @@
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/method_runner.h"
+#include "lang/interp/run/method_searches.h"
 #include "lang/interp/run/prepared_code.h"
 #include "lang/interp/run/record_of_formula.h"
 #include "lang/values/value_ops.h"
@@ -267,7 +268,10 @@ void CallErrorHandlerMethod() {
   if (hasFailed) ProcessOK() = 0;
   RunProjectMethod(method, {});
   user.inErrorMethod = false;  // it may not have come to run
-  if (!isOfForm && PendingRuntimeError() == kAbortedByCommand) *gHasMetFailure = true;
+  if (PendingRuntimeError() == kAbortedByCommand) {
+    NoteStopOfErrorMethod();
+    if (!isOfForm) *gHasMetFailure = true;
+  }
   // The next line finds the failure, also when the error method has written it into a document.
   // What that itself assigns to OK stays.
   if (!hasFailed || ProcessOK() == 0) return;

@@ -13,6 +13,7 @@
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/line_watch.h"
 #include "lang/interp/run/method_call.h"
+#include "lang/interp/run/method_searches.h"
 #include "lang/interp/run/method_transaction.h"
 #include "lang/interp/run/prepared_code.h"
 #include "lang/interp/run/stack_guard.h"
@@ -132,8 +133,10 @@ void RunMethod(const Counted<MethodCode>& code, const StatementContext& context)
   const bool takesError = std::exchange(user->inErrorMethod, false);
   if (takesError) BeginErrorMethod(*user);
   const MethodTransaction transaction;
+  const StMethodSearches searches;
   const bool isCompiled = kept->id != 0 && gCompiledVariables.AreUsed();
   isCompiled ? gCompiledCode.RunMethod(kept->id, context) : Interpret(*user, *kept, context);
+  searches.PutBackAfterError();
   transaction.EndAfterError(context.form);
   if (takesError) user->hasErrorMethod = !user->errorMethod.IsEmpty();
   if (isCompiled && !takesError) context.form ? MeetErrorOfForm() : MeetLeftError();

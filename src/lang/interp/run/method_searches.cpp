@@ -1,0 +1,38 @@
+#include "lang/interp/run/method_searches.h"
+
+#include <tuple>
+#include <utility>
+
+#include "data/records/query_run.h"
+#include "data/records/record_host.h"
+#include "lang/interp/run/interpreter_errors.h"
+#include "net/link/process_status.h"
+#include "toolbox/core/processes.h"
+
+namespace zv {
+namespace {
+
+PerProcess<bool> gIsStopped;  // by the error method
+
+bool IsUsual(const QueryDestination& destination) {
+  return destination.kind == QueryDestination::kCurrentSelection && destination.limit == 0;
+}
+
+}  // namespace
+
+StMethodSearches::StMethodSearches()
+    : fBefore(gRecordHost.Current().queryDestination),
+      fWasStopped(std::exchange(*gIsStopped, false)) {}
+StMethodSearches::~StMethodSearches() { *gIsStopped = fWasStopped; }
+
+void StMethodSearches::PutBackAfterError() const {
+  const int16_t error = PendingRuntimeError();
+  const bool hasFailed = error != 0 && (error != kAbortedByCommand || *gIsStopped);
+  if (!hasFailed || gProcesses.MustStop()) return;
+  if (IsUsual(fBefore)) return ResetQueryDestination();
+  std::ignore = SetQueryDestination(fBefore);  // who searches next has been told
+}
+
+void NoteStopOfErrorMethod() { *gIsStopped = true; }
+
+}  // namespace zv
