@@ -26,8 +26,13 @@ PStr<30> ArgProcessName(const CommandParams& params, TextId usualName) {
 
 void SetErrorMethod(CommandParams& params) {
   TaskUser& user = *CurrentTaskUser();
-  ForThisRun(user.errorMethod) = ArgMethod(params);
-  ForThisRun(user.hasErrorMethod) = !user.errorMethod.IsEmpty();
+  // The error method itself may call this, while there seems to be none.
+  PutBackAfterRun(&user.errorMethod, [&user, before = user.errorMethod] {
+    user.errorMethod = before;
+    user.hasErrorMethod = !before.IsEmpty();
+  });
+  user.errorMethod = ArgMethod(params);
+  user.hasErrorMethod = !user.errorMethod.IsEmpty();
 }
 
 void ErrorMethod(CommandParams& params) {

@@ -180,10 +180,12 @@ class DatabaseWithErrorMethod : public RecordsTest {
     std::ofstream(TestHomeFolder() + "/take-it.txt") << "error:=ERROR\n";
     std::ofstream(TestHomeFolder() + "/look.txt") << "Query([Firms];[Firms]ID;=;3)\n";
     std::ofstream(TestHomeFolder() + "/give-up.txt") << "Stop method\n";
+    std::ofstream(TestHomeFolder() + "/ask-once.txt") << "error:=ERROR\nSet error method(\"\")\n";
     std::ofstream(TestHomeFolder() + "/add-up.txt") << "$0:=7\n$0:=Sum([Firms]ID)\n";
     return std::string(kDatabase) +
            "method \"Take it\" from take-it.txt\nmethod \"Look\" from look.txt\n"
-           "method \"Add up\" from add-up.txt\nmethod \"Give up\" from give-up.txt\n";
+           "method \"Add up\" from add-up.txt\nmethod \"Give up\" from give-up.txt\n"
+           "method \"Ask once\" from ask-once.txt\n";
   }
 };
 
@@ -448,6 +450,16 @@ TEST_F(WrongArgumentsTest, LeaveLaterSearchesAsTheyWere) {
     Run("Set query limit(1)\n" + end);
     Run("Query([Firms];[Firms]ID;>;0)\ncount:=Records in selection([Firms])");
     EXPECT_EQ(Number("count"), found) << end;
+  }
+}
+
+TEST_F(WrongArgumentsTest, AreMetByTheUsualErrorMethodAfterARunThatHasSwitchedItOff) {
+  Run("Set error method(\"Ask once\")");
+  for (int run = 0; run < 2; ++run) {
+    BeginRun();
+    Run("error:=0\nsum:=\"a\"+1");
+    EndRun();
+    EXPECT_NE(Number("error"), 0) << run;
   }
 }
 
