@@ -110,7 +110,6 @@ void PrintForm(CommandParams& params) {
   const StPort before;
   PagePrinter pages;
   pages.forms = {{.form = &form}};
-  pages.keepsRecords = false;
   if (!GetPrintProgress().hasDocument) {
     SetPrintJobName(GetTableName(named->state->table));
     if (!GetPrintOptions().settingsAreChosen) ForgetLastDocument(PrintRecordForRun());

@@ -8,8 +8,7 @@
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "lang/interp/process/call_stack.h"
-#include "lang/interp/run/expression.h"
-#include "lang/interp/run/record_of_formula.h"
+#include "lang/interp/run/record_formula.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/token_check.h"
 #include "lang/values/array_type.h"
@@ -67,13 +66,12 @@ class SeriesFormula {
     fIsSound =
         fTokens && TokenizeLine(GetTable(table), fTokens.get(), series.formula) &&
         CheckFormulaTokens(fTokens.get(), Assignments::kRefused, series.origin) == kSoundFormula;
-    if (fIsSound) fFormula = std::make_unique<Formula>(fTokens.get());
+    if (fIsSound) fFormula = std::make_unique<RecordFormula>(table, fTokens.get());
   }
   bool IsSound() const { return fIsSound; }
   FormulaNeeds Needs() const { return gLanguageHost.NeedsOfFormula(fTable, fTokens.get()); }
 
   bool Take(ChartValueList& values, size_t index, size_t count) const {
-    const StRecordOfFormula record(fTokens.get(), fTable);
     const OwnedValue value = fFormula->Evaluate({.table = fTable});
     if (PendingRuntimeError()) return false;
     const bool isDate = value.type == kZvDate;
@@ -88,7 +86,7 @@ class SeriesFormula {
   OwnedHandle fTokens;
   const int16_t fTable;
   bool fIsSound = false;
-  std::unique_ptr<Formula> fFormula;
+  std::unique_ptr<RecordFormula> fFormula;
 };
 
 // The current record of the table is afterwards as it was: often there is none.

@@ -29,9 +29,8 @@
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/error_method.h"
 #include "lang/interp/process/runtime_error.h"
-#include "lang/interp/run/expression.h"
 #include "lang/interp/run/interpreter_errors.h"
-#include "lang/interp/run/record_of_formula.h"
+#include "lang/interp/run/record_formula.h"
 #include "lang/interp/run/users_formula.h"
 #include "lang/interp/run/waiting_method.h"
 #include "lang/tokens/token_stream.h"
@@ -53,10 +52,7 @@ namespace {
 // The formula in the place of the statement that runs it, whose parameters it sees.
 class RunningFormula {
  public:
-  RunningFormula(Handle tokens, int16_t table)
-      : fTokens(tokens),
-        fRunsMethods(!gLanguageHost.NeedsOfFormula(table, tokens).areAll),
-        fFormula(tokens) {
+  RunningFormula(Handle tokens, int16_t table) : fFormula(table, tokens) {
     if (const StatementContext* statement = CurrentStatement())
       fContext.parameters = statement->parameters;
     fContext.table = table;
@@ -67,21 +63,13 @@ class RunningFormula {
   RunningFormula& operator=(const RunningFormula&) = delete;
 
   bool IsTrue() const {
-    std::optional<StRecordOfFormula> record;
-    if (fRunsMethods) record.emplace(fTokens, fContext.table);
     const OwnedValue value = fFormula.Evaluate(fContext);
     return value.type == kZvBoolean && value.boolean;
   }
-  void Execute() const {
-    std::optional<StRecordOfFormula> record;
-    if (fRunsMethods) record.emplace(fTokens, fContext.table);
-    fFormula.Execute(fContext);
-  }
+  void Execute() const { fFormula.Execute(fContext); }
 
  private:
-  const Handle fTokens;
-  const bool fRunsMethods;
-  const Formula fFormula;
+  const RecordFormula fFormula;
   StatementContext fContext;
 };
 

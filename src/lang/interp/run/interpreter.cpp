@@ -1,14 +1,13 @@
 #include "lang/interp/run/interpreter.h"
 
 #include <memory>
-#include <optional>
 
 #include "data/structure/tables.h"
 #include "lang/interp/process/running_code.h"
 #include "lang/interp/process/runtime_error.h"
 #include "lang/interp/run/expression.h"
 #include "lang/interp/run/method_call.h"
-#include "lang/interp/run/record_of_formula.h"
+#include "lang/interp/run/record_formula.h"
 #include "lang/interp/run/waiting_method.h"
 #include "lang/tokens/token_text.h"
 #include "lang/tokens/vocabulary.h"
@@ -39,12 +38,9 @@ LanguageHost::RecordFormula PrepareFormula(int16_t table, Handle tokens) {
   if (const StatementContext* statement = CurrentStatement())
     context.parameters = statement->parameters;
   context.table = table;
-  const bool runsMethods = !gLanguageHost.NeedsOfFormula(table, tokens).areAll;
-  return [context, tokens, runsMethods, formula = std::make_shared<Formula>(tokens)](
-             int32_t, TypedValue& result) {
+  return [context, formula = std::make_shared<RecordFormula>(table, tokens)](int32_t,
+                                                                             TypedValue& result) {
     const int32_t errorsBefore = CountShownErrors();
-    std::optional<StRecordOfFormula> record;
-    if (runsMethods) record.emplace(tokens, context.table);
     PushExpressionDescriptor();
     OwnedValue value = formula->Evaluate(context);
     PopCodeDescriptor();

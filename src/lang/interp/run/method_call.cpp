@@ -15,7 +15,7 @@
 #include "lang/interp/run/method_runner.h"
 #include "lang/interp/run/method_searches.h"
 #include "lang/interp/run/prepared_code.h"
-#include "lang/interp/run/record_of_formula.h"
+#include "lang/interp/run/record_formula.h"
 #include "lang/values/value_ops.h"
 #include "net/link/language_host.h"
 #include "net/link/process_status.h"
@@ -204,7 +204,7 @@ class CallInFormula final : public ExpressionNode {
   explicit CallInFormula(const MethodCall* call) : fCall(call) {}
   Operand EvalStep(MethodFrame& caller) const override {
     const Operand result = fCall->EvalStep(caller);
-    StRecordOfFormula::BringBack(caller.statement);
+    BringBackRecordOfFormula(caller.statement);
     return result;
   }
 
