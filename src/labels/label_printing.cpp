@@ -138,6 +138,10 @@ void LabelPrinter::Print() {
   UnloadCurrentRecord(fState.table);
   if (fValues.NeedsRecords()) fRecords = std::make_unique<PrintedRecords>(fState);
   if (fLabel.PrintsForm() && !OpenLayoutForm()) return StopPrinting();
+  if (fForm)
+    fPages.forms = {{.form = fForm.get(), .returnsTo = [this](int32_t record, int32_t position) {
+                       fRecords->Return(record, position);
+                     }}};
   if (!fPages.Begin()) return;
   GetPaperRect(GetJobPrintRecord(), fPaper);
   fClips = NeedsClip();
@@ -249,6 +253,9 @@ void PrintFormInCells(TableState& state) {
   const auto form = OpenForm(state.forms->outputForm);
   PagePrinter pages;
   if (!form) return StopPrinting();
+  pages.forms = {{.form = form.get(), .returnsTo = [&](int32_t record, int32_t position) {
+                    records.Return(record, position);
+                  }}};
   if (!pages.Begin()) return;
   const Rect printable = ComputePrintableRect(GetJobPrintRecord());
   const PrintBand band = form->markers.Detail();

@@ -45,6 +45,30 @@ class ProgramLabels : public testing::Test {
     return words;
   }
 
+  // The sample's badges for all people, with a method for each. `steps`: what it needs.
+  void PrintBadges(const std::string& method, const std::string& steps = "") const {
+    const std::string badges = fFolder + "/Badges";
+    std::filesystem::copy(TestSourceFolder() + "/sample/documents/Badges", badges);
+    std::string database = PrepareSample();
+    std::ofstream(TestHomeFolder() + "/methods/try.txt") << method;
+    const std::string place = "method \"Report\"";
+    database.insert(database.find(place), "method \"ATry\" from methods/try.txt\n");
+    ExpectCleanRun(ServerProcess(database), R"(wait "Companies"
+click "Tables" 90 40
+wait "People"
+menu 1801 2
+wait "Labels for People"
+file ")" + badges + R"("
+click obj "b_LabelsLoad"
+idle 10
+click "Labels for People" 478 22
+click obj "dd_Proc2Run"
+popup "ATry"
+click obj "b_LabelsPrint"
+click obj "bDontSave"
+)" + steps + "wait \"People: 240 of 240\"\nkey cmd+q\n");
+  }
+
   const std::string fFolder = TestHomeFolder() + "/printed";
 };
 
@@ -301,30 +325,9 @@ key cmd+q
 }
 
 TEST_F(ProgramLabels, AreForAllWhomTheListShowsThoughTheirMethodCountsOthers) {
-  const std::string badges = fFolder + "/Badges";
-  std::filesystem::copy(TestSourceFolder() + "/sample/documents/Badges", badges);
-  std::string database = PrepareSample();
-  std::ofstream(TestHomeFolder() + "/methods/try.txt")
-      << "Query([People];[People]Company;=;[People]Company)\n"
-         "vCount:=Records in selection([People])\n";
-  const std::string place = "method \"Report\"";
-  database.insert(database.find(place), "method \"ATry\" from methods/try.txt\n");
-  ExpectCleanRun(ServerProcess(database), R"(wait "Companies"
-click "Tables" 90 40
-wait "People"
-menu 1801 2
-wait "Labels for People"
-file ")" + badges + R"("
-click obj "b_LabelsLoad"
-idle 10
-click "Labels for People" 478 22
-click obj "dd_Proc2Run"
-popup "ATry"
-click obj "b_LabelsPrint"
-click obj "bDontSave"
-wait "People: 240 of 240"
-key cmd+q
-)");
+  PrintBadges(
+      "Query([People];[People]Company;=;[People]Company)\n"
+      "vCount:=Records in selection([People])\n");
   std::set<std::string> firms;  // of two people each
   int names = 0;
   for (const Word& word : Words("job-001")) {
@@ -336,32 +339,8 @@ key cmd+q
 }
 
 TEST_F(ProgramLabels, AreNotPrintedWhenTheUserAbortsTheirMethod) {
-  const std::string badges = fFolder + "/Badges";
-  std::filesystem::copy(TestSourceFolder() + "/sample/documents/Badges", badges);
-  std::string database = PrepareSample();
-  std::ofstream(TestHomeFolder() + "/methods/try.txt")
-      << "If ([People]ID=3)\nvText:=\"A\"+[People]ID\nEnd if\n";
-  const std::string place = "method \"Report\"";
-  database.insert(database.find(place), "method \"ATry\" from methods/try.txt\n");
-  ExpectCleanRun(ServerProcess(database), R"(wait "Companies"
-click "Tables" 90 40
-wait "People"
-menu 1801 2
-wait "Labels for People"
-file ")" + badges + R"("
-click obj "b_LabelsLoad"
-idle 10
-click "Labels for People" 478 22
-click obj "dd_Proc2Run"
-popup "ATry"
-click obj "b_LabelsPrint"
-click obj "bDontSave"
-wait "Runtime Error"
-click obj "bAbort"
-gone "Runtime Error"
-wait "People: 240 of 240"
-key cmd+q
-)");
+  PrintBadges("If ([People]ID=3)\nvText:=\"A\"+[People]ID\nEnd if\n",
+              "wait \"Runtime Error\"\nclick obj \"bAbort\"\ngone \"Runtime Error\"\n");
   EXPECT_FALSE(std::filesystem::exists(fFolder + "/job-001.pdf"));
 }
 

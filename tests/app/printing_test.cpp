@@ -185,18 +185,36 @@ click obj "bOK"
   EXPECT_EQ(Count(all, " firms"), 1);
 }
 
+TEST_F(ProgramPrints, TheSameGroupsAgainThoughItsMethodSortsOthers) {
+  const std::string database = PrepareSample(), name = "forms/companies-customers.form",
+                    place = "vOne:=1\n";
+  std::string form = ReadTestFile(TestHomeFolder() + "/" + name);
+  form.insert(form.find(place),
+              "Query([Companies];[Companies]Kind;=;[Companies]Kind)\n"
+              "Order by([Companies]Turnover;<)\n");
+  std::ofstream(TestHomeFolder() + "/" + name) << form;
+  const std::string print = R"(menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Customer List"
+click obj "bOk"
+gone "Choose a Form"
+wait "Companies: 120"
+)";
+  ExpectCleanRun(ServerProcess(database),
+                 "wait \"Companies\"\n" + std::string(kSortFirms) + print + print + "key cmd+q\n");
+  for (const char* job : {"job-001", "job-002"}) {
+    EXPECT_EQ(LineWith(Text(job), "41 firms"), "41 firms 257,900.00") << job;
+    EXPECT_EQ(Count(Text(job), " firms"), 4) << job;
+  }
+}
+
 // People lead to their firms, whose list is open meanwhile.
 TEST_F(ProgramPrints, AndLeavesTheListOfRelatedRecordsAsItIs) {
   std::string database = PrepareSample();
   std::ofstream(TestHomeFolder() + "/methods/people.txt")
       << "Query([People];[People]ID;<;5)\nPrint selection([People];*)\n";
   const ServerProcess server(database + "\nmethod \"APeople\" from methods/people.txt\n");
-  const std::string printPeople = R"(menu 1703 3
-wait "Execute Method"
-click obj "listeProc" "APeople"
-click obj "bex"
-gone "Execute Method"
-)";
+  const std::string printPeople = ExecuteMethod("APeople");
   const auto refuse = [&](pid_t) { server.Refuse("84 -10605"); };  // to select them again
   ExpectCleanRun(RunClientWithPause(server,
                                     "wait \"Companies\"\n" + std::string(kSortFirms) + printPeople +
@@ -261,14 +279,9 @@ gone "Choose a Form"
 )";
   database += "\nform 1 \"Wrong\" paper from forms/wrong.form\n";
   std::ofstream(TestHomeFolder() + "/methods/report.txt") << "vWrong:=7\n";
-  ExpectCleanRun(ServerProcess(database), "wait \"Companies: 120 of 120\"\n" + printed +
-                                              R"(wait "Companies: 120 of 120"
-menu 1703 3
-wait "Execute Method"
-click obj "listeProc" "Report"
-click obj "bex"
-gone "Execute Method"
-)" + printed + R"(wait "Runtime Error"
+  ExpectCleanRun(ServerProcess(database),
+                 "wait \"Companies: 120 of 120\"\n" + printed + "wait \"Companies: 120 of 120\"\n" +
+                     ExecuteMethod("Report") + printed + R"(wait "Runtime Error"
 click obj "bAbort"
 gone "Runtime Error"
 wait "Companies: 120 of 120"
@@ -289,13 +302,9 @@ Next record([Companies])
 End for
 Page break
 )";
-  ExpectCleanRun(ServerProcess(database), R"(wait "Companies: 120 of 120"
-menu 1703 3
-wait "Execute Method"
-click obj "listeProc" "Report"
-click obj "bex"
-gone "Execute Method"
-wait "Companies: 120 of 120"
+  ExpectCleanRun(
+      ServerProcess(database),
+      "wait \"Companies: 120 of 120\"\n" + ExecuteMethod("Report") + R"(wait "Companies: 120 of 120"
 key cmd+q
 )");
   EXPECT_EQ(Count(Text("job-001"), "555-0"), 45);
@@ -587,13 +596,8 @@ vGroup:=vGroup+" to "+Number to text(Maximum(vDouble))+" and "+Number to text(Av
 End if
 >>
 )";
-  ExpectCleanRun(ServerProcess(database), R"(wait "Companies: 3 of 3"
-menu 1703 3
-wait "Execute Method"
-click obj "listeProc" "Report"
-click obj "bex"
-gone "Execute Method"
-wait "Companies: 3 of 3"
+  ExpectCleanRun(ServerProcess(database), "wait \"Companies: 3 of 3\"\n" + ExecuteMethod("Report") +
+                                              R"(wait "Companies: 3 of 3"
 key cmd+q
 )");
   const std::string text = Text("job-001");
@@ -746,13 +750,8 @@ TEST_F(ProgramPrints, TheNamesOfFirmsOnLettersOfAMethod) {
       << "Query([Invoices];[Invoices]Company;<;4)\nOrder by([Invoices]Company;>;[Invoices]Date;>)\n"
          "Output form([Invoices];\"Statement\")\nPrint selection([Invoices];*)\n";
   ServerProcess server(database, {"--trace"});
-  ExpectCleanRun(server, R"(wait "Companies: 120 of 120"
-menu 1703 3
-wait "Execute Method"
-click obj "listeProc" "Report"
-click obj "bex"
-gone "Execute Method"
-wait "Companies: 120 of 120"
+  ExpectCleanRun(server, "wait \"Companies: 120 of 120\"\n" + ExecuteMethod("Report") +
+                             R"(wait "Companies: 120 of 120"
 click obj "Name" 2 x2
 wait "Entry for Companies"
 click obj "Name"
@@ -783,13 +782,8 @@ TEST_F(ProgramPrints, NothingInPlaceOfWhatOthersHaveDeleted) {
       << "Query([Companies];[Companies]ID;=;2)\nDelete record([Companies])\n";
   database +=
       "\nmethod \"Begin\" from methods/begin.txt\nmethod \"Remove\" from methods/remove.txt\n";
-  ExpectCleanRun(ServerProcess(database), R"(wait "Companies: 3 of 3"
-menu 1703 3
-wait "Execute Method"
-click obj "listeProc" "Begin"
-click obj "bex"
-gone "Execute Method"
-idle 30
+  ExpectCleanRun(ServerProcess(database),
+                 "wait \"Companies: 3 of 3\"\n" + ExecuteMethod("Begin") + R"(idle 30
 menu 1700 9
 wait "Choose a Form"
 click obj "lfield" "Data Sheet"
@@ -913,11 +907,8 @@ End if
   database +=
       "\nform 1 \"Badge\" paper from forms/badge.form\n"
       "method \"Badges\" from methods/badges.txt\n";
-  ExpectCleanRun(ServerProcess(database), R"(wait "Companies: 120 of 120"
-menu 1703 3
-wait "Execute Method"
-click obj "listeProc" "Badges"
-click obj "bex"
+  ExpectCleanRun(ServerProcess(database),
+                 "wait \"Companies: 120 of 120\"\n" + ExecuteMethod("Badges") + R"(
 wait "Companies: 1 of 120"
 key cmd+q
 )");

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "data/records/current_record.h"
+#include "data/records/lists_behind.h"
 #include "forms/grid/form_grid.h"
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/records/text_metrics.h"
@@ -219,7 +220,7 @@ void DetailPrinter::PrintWithOthersBeside(VFormObject& list, int32_t leastHeight
 }
 
 void DetailPrinter::PrintMeasured(VPrintingFormContext& form, Pages pages) {
-  if (fPages.IsStopped() || !RunEvent(form, kEventPrintRow)) return;
+  if (fPages.IsStopped() || !fPages.RunEvent(form, kEventPrintRow, form.markers.Detail())) return;
   if (fPages.forms.size() == 1) fPages.drawsRecord();
   const PrintBand detail = form.markers.Detail();
   int16_t printed = detail.top;
@@ -243,16 +244,8 @@ void DetailPrinter::PrintMeasured(VPrintingFormContext& form, Pages pages) {
   PrintFixed({printed, detail.bottom}, pages);
 }
 
-// Methods of rows may look for others of their table, say, to count them.
-bool DetailPrinter::RunEvent(VPrintingFormContext& form, int32_t event) {
-  const int32_t row = form.GetTableContext()->GetPosition();
-  const bool goesOn = fPages.RunEvent(form, event, form.markers.Detail());
-  if (fRows && fRows->Keep()) StateOfTable(form.GetTableNumber())->position = row;
-  return goesOn;
-}
-
 int32_t DetailPrinter::MeasureDetail(VPrintingFormContext& form) {
-  if (!RunEvent(form, kEventLoad)) return 0;
+  if (!fPages.RunEvent(form, kEventLoad, form.markers.Detail())) return 0;
   const PrintBand detail = form.markers.Detail();
   BeginPrintingAreas(form, detail);
   int32_t height = 0;
@@ -383,9 +376,14 @@ void DetailPrinter::PrintSubform(const SubformRecord& subform, const int16_t* bo
       std::optional<WalkedSelection> selection;
       if (!records.GetOwner().owner && MayUseRelatedRecords(rows))
         selection.emplace(*StateOfTable(records.OwnerTable()));
-      WalkedSelection* const outer = std::exchange(fRows, selection ? &*selection : nullptr);
+      if (selection)
+        fPages.forms.back().returnsTo = [&](int32_t, int32_t row) {
+          selection->Keep();
+          records.UnloadRecord(false);
+          LoadRow(records, row, {.manyToOne = true});
+        };
       print(rows);
-      fRows = outer;
+      fPages.forms.back().returnsTo = {};
     }
     records.UnloadRecord(false);
     records.GoToPosition(before);

@@ -9,7 +9,6 @@
 #include <map>
 #include <vector>
 
-#include "data/records/lists_behind.h"
 #include "forms/print/page_printer.h"
 
 namespace zv {
@@ -42,8 +41,6 @@ class DetailPrinter {
   };
 
   bool PrintOnce();
-  // False: its methods end the printing.
-  bool RunEvent(VPrintingFormContext& form, int32_t event);
   // Runs the methods for the record that is about to be printed. 0 when they end the printing.
   int32_t MeasureDetail(VPrintingFormContext& form);
   std::vector<Growing> ListGrowing(VPrintingFormContext& form) const;  // from the top
@@ -76,7 +73,6 @@ class DetailPrinter {
 
   PagePrinter& fPages;
   std::map<int, Continuation> fContinued;
-  WalkedSelection* fRows = nullptr;  // of the innermost subform, unless its rows are subrecords
 };
 
 }  // namespace zv

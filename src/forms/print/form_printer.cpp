@@ -43,6 +43,12 @@ class FormPrinter {
  public:
   FormPrinter(TableState& state, const PrintRequest& request)
       : fState(state), fRequest(request), fTable(GetTable(state.table)) {}
+  ~FormPrinter() {
+    fState.sortCriteria = std::move(fCriteria);
+    fState.sortCriteriaUsed = fCriteriaUsed;
+  }
+  FormPrinter(const FormPrinter&) = delete;
+  FormPrinter& operator=(const FormPrinter&) = delete;
 
   void Run();
 
@@ -55,7 +61,7 @@ class FormPrinter {
   void PrintEnd();
 
   void LoadSelected(int32_t position);
-  void KeepRecordDuring(const std::function<void()>& methods);
+  void Load(std::optional<int32_t> record, int32_t position);
   OwnedValue SortValue(int level);
   int FirstChangedLevel();  // one above the last level: none has changed
   void RememberGroups();
@@ -75,6 +81,9 @@ class FormPrinter {
   // Criteria that others were sorted by make no groups.
   const int16_t fSortLevels =
       IsSelectionSorted(fState) ? static_cast<int16_t>(fState.sortCriteria.size()) : int16_t{0};
+  // Of the groups, whatever else the methods of rows sort.
+  std::vector<SortCriterion> fCriteria = std::exchange(fState.sortCriteria, {});
+  const bool fCriteriaUsed = std::exchange(fState.sortCriteriaUsed, false);
   PrintState& fPrint = GetPrintState();
 
   std::unique_ptr<VPrintingFormContext> fForm;
@@ -127,14 +136,17 @@ bool FormPrinter::LoadForm() {
   const int16_t lowest = UsesBreaks() ? int16_t{0} : markers.BreakArea(1).Height();
   fPages.forms = {{.form = fForm.get(),
                    .headerHeight = markers.PageHeader().Height(),
-                   .reserve = static_cast<int16_t>(markers.Footer().Height() + lowest)}};
+                   .reserve = static_cast<int16_t>(markers.Footer().Height() + lowest),
+                   .returnsTo = [this](int32_t record, int32_t position) {
+                     // The head of the first page may still select what is printed.
+                     if (fSelection || fRequest.currentRecordOnly) Load(record, position);
+                   }}};
   // Subforms show the records of this one, and areas may: charts, for example.
   bool showsItsRecords = false;
   for (FormObjectRecord& record : fForm->CurrentChain())
     showsItsRecords |= AsSubformRecord(&record) || IsPluginAreaObject(record);
-  const bool sortsByOthers =
-      std::ranges::any_of(fState.sortCriteria,
-                          [](const SortCriterion& criterion) { return criterion.fieldTable != 0; });
+  const bool sortsByOthers = std::ranges::any_of(
+      fCriteria, [](const SortCriterion& criterion) { return criterion.fieldTable != 0; });
   const bool usesOthers = sortsByOthers || MayUseRelatedRecords(*fForm);
   fFollow = {.manyToOne = usesOthers && MayHaveRelatedRecords(fTable),
              .oneToMany = showsItsRecords};
@@ -185,7 +197,6 @@ void FormPrinter::PrintSelection() {
   UnloadCurrentRecord(fState.table);
   if (fFollow.manyToOne || fFollow.oneToMany) fWindows.emplace(fTable, fFollow);
   fSelection.emplace(fState);
-  fPages.runsMethods = [this](const auto& methods) { KeepRecordDuring(methods); };
   // Related records would change under the one that is printed.
   if (!fFollow.manyToOne && !fFollow.oneToMany)
     fPages.drawsRecord = [this] { AskForRecordsBehind(fState.position, fState.table); };
@@ -244,12 +255,8 @@ void FormPrinter::PrintEnd() {
   fPages.PrintFooter();
 }
 
-// They may look for others, say, to count them.
-void FormPrinter::KeepRecordDuring(const std::function<void()>& methods) {
-  const int32_t record = fState.record, position = fState.position;
-  methods();
-  const bool isSubform = fPages.forms.size() > 1;
-  if (isSubform || !fSelection->Keep() || record < 0) return;
+void FormPrinter::Load(std::optional<int32_t> record, int32_t position) {
+  if (fSelection) fSelection->Keep();
   LoadPrintedRecord(record, fState.table, fFollow);
   if (fWindows) fWindows->ShowEntered();
   fState.position = position;
@@ -257,7 +264,6 @@ void FormPrinter::KeepRecordDuring(const std::function<void()>& methods) {
 
 // The record before it stays at hand.
 void FormPrinter::LoadSelected(int32_t position) {
-  fSelection->Keep();
   PrintIdleStep();
   if (fState.isLoaded) {
     fPrevious = {.record = fState.record,
@@ -266,9 +272,7 @@ void FormPrinter::LoadSelected(int32_t position) {
                  .withoutLock = true};
     UnloadForNext(fState.table);
   }
-  LoadPrintedRecord(GetSelectedRecordNumber(position, fState.table), fState.table, fFollow);
-  if (fWindows) fWindows->ShowEntered();
-  fState.position = position;
+  Load(GetSelectedRecordNumber(position, fState.table), position);
 }
 
 // The sums of a group are printed with its last record.
@@ -289,8 +293,7 @@ void FormPrinter::ReleasePrevious() {
 }
 
 OwnedValue FormPrinter::SortValue(int level) {
-  if (level > std::ssize(fState.sortCriteria)) return {};  // a method has sorted them anew
-  const SortCriterion& criterion = fState.sortCriteria[static_cast<size_t>(level) - 1];
+  const SortCriterion& criterion = fCriteria[static_cast<size_t>(level) - 1];
   if (criterion.formula) {
     return ExecuteFormula(
         criterion.formula.get(),

@@ -4,9 +4,7 @@
 #include <ranges>
 #include <utility>
 
-#include "data/records/form_settings.h"
-#include "data/records/table_context.h"
-#include "forms/print/form_printer.h"
+#include "data/records/table_state.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/task_user.h"
@@ -22,18 +20,6 @@ namespace zv {
 namespace {
 
 bool TakesAll(VFormObject& object) { return object.GetKind() != kSubformObject; }
-
-// They may look for others of its table, say, to count them.
-void KeepRecordDuring(VPrintingFormContext& form, const std::function<void()>& methods) {
-  VDBTableContext* records = form.GetTableContext();
-  const TableState* state =
-      records && !records->GetOwner().owner ? StateOfTable(records->OwnerTable()) : nullptr;
-  if (!state || !state->isLoaded || state->record < 0) return methods();
-  const int32_t record = state->record, selections = state->otherSelections;
-  methods();
-  if (state->otherSelections != selections)
-    LoadPrintedRecord(record, state->table, {.manyToOne = true});
-}
 
 }  // namespace
 
@@ -78,13 +64,23 @@ void PagePrinter::PrintArea(const PrintedForm& on, int32_t event, const BandOf& 
 
 bool PagePrinter::RunEvent(VPrintingFormContext& form, int32_t event, PrintBand band) {
   return band.Height() == 0 || RunMethods([&] {
-           const auto methods = [&] {
+           KeepRecordDuring(form, [&] {
              form.ExecuteObjectsInBand(event, band.top + 1, band.bottom - 1);
              if (!FormEventStopped() && FormHasEventEnabled(form.GetForm(), event))
                form.ExecuteFormMethod(event);
-           };
-           keepsRecords ? KeepRecordDuring(form, methods) : methods();
+           });
          });
+}
+
+void PagePrinter::KeepRecordDuring(VPrintingFormContext& form,
+                                   const std::function<void()>& methods) const {
+  const auto printed = std::ranges::find(forms, &form, &PrintedForm::form);
+  if (printed == forms.end() || !printed->returnsTo) return methods();
+  const TableState& state = *StateOfTable(form.GetTableNumber());
+  const int32_t record = state.record, position = state.position,
+                selections = state.otherSelections;
+  methods();
+  if (state.otherSelections != selections) printed->returnsTo(record, position);
 }
 
 bool PagePrinter::RunMethods(const std::function<void()>& run) {
@@ -92,7 +88,7 @@ bool PagePrinter::RunMethods(const std::function<void()>& run) {
   const PrintProgress before = GetPrintProgress();
   {
     const StQuietErrors quiet(fIsErrorTold, QuietLineError::kIsShown);
-    runsMethods(run);
+    run();
   }
   gDebugger.CloseTraceWindow();
   if (std::exchange(FormEventStopped(), false) || HasAborted()) StopPrinting();

@@ -17,6 +17,9 @@ struct PrintedForm {
   int16_t left = 0, right = 30000;
   int16_t headerHeight = 0;  // of the page heads from the main form's to its own
   int16_t reserve = 0;       // kept free at the bottom of each page
+  // Back to the record behind methods that have looked for others of its table, say, to count them.
+  // None: they choose what is printed.
+  std::function<void(int32_t record, int32_t position)> returnsTo = {};
 };
 
 class PagePrinter {
@@ -31,11 +34,6 @@ class PagePrinter {
   const PrintTotals* totals = nullptr;  // of before the record that is being printed; null: as now
   // Called for each record of the main form when its methods have run and it is to be drawn.
   std::function<void()> drawsRecord = [] {};
-  bool keepsRecords = true;  // else a form shows the record that its methods have looked for
-  // Who prints a selection comes back to it behind them.
-  std::function<void(const std::function<void()>& methods)> runsMethods = [](const auto& methods) {
-    methods();
-  };
 
   int16_t Position() const;
   void MoveTo(int32_t position);
@@ -56,6 +54,7 @@ class PagePrinter {
   void PrintFooter();
 
  private:
+  void KeepRecordDuring(VPrintingFormContext& form, const std::function<void()>& methods) const;
   void CheckSession();
   bool HasAborted();
 
