@@ -96,39 +96,30 @@ class RecordButtonsTest : public testing::Test {
     ServerProcess server(database);
     const std::string begin = "wait \"Firms: 3 of 3\"\n", end = "\nkey cmd+q\n";
     ExpectCleanRun(RunClientWithPause(server, begin + script + end, [&](pid_t) {
-      ExpectCleanRun(server, begin + Run("Take") + end);
+      ExpectCleanRun(server, begin + ExecuteMethod("Take") + end);
     }));
     server.Stop();
     return server.Dump();
   }
-  static std::string Run(const std::string& method) {
-    return "menu 1703 3\nwait \"Execute Method\"\nclick obj \"listeProc\" \"" + method +
-           "\"\nclick obj \"bex\"\ngone \"Execute Method\"\n";
-  }
 };
 
 TEST_F(RecordButtonsTest, LeaveWhatIsTypedAlsoWhenTheyAreCutShort) {
-  const std::string dump = Work(std::string(kRenameFirst) + R"(
-    click obj "bTry"
-    wait "Runtime Error"
-    click obj "bAbort"
-    gone "Runtime Error"
-    png back.png
-    click obj "bOK"
-    wait "Firms"
-  )",
-                                {{"firm.form", std::string(kEntry) + R"(method bTry <<
-Push record([Firms])
-Query([Firms];[Firms]ID;=;2)
-[Firms]Hours:=[Firms]Name*2
-Pop record([Firms])
->>
-)"}});
-  EXPECT_TRUE(Has(dump, R"((1, "Bergen", 1))")) << "and not the one that was found";
+  const std::string abort =
+      "wait \"Runtime Error\"\nclick obj \"bAbort\"\ngone \"Runtime Error\"\n";
+  for (const auto& [line, steps] :
+       {std::pair("[Firms]Hours:=[Firms]Name*2", abort), {"Stop method", "idle 20\n"}}) {
+    const std::string dump = Work(kRenameFirst + ("click obj \"bTry\"\n" + steps) +
+                                      "png back.png\nclick obj \"bOK\"\nwait \"Firms\"\n",
+                                  {{"firm.form", std::string(kEntry) +
+                                                     "method bTry <<\nPush record([Firms])\n"
+                                                     "Query([Firms];[Firms]ID;=;2)\n" +
+                                                     line + "\nPop record([Firms])\n>>\n"}});
+    EXPECT_TRUE(Has(dump, R"((1, "Bergen", 1))")) << "and not the one that was found: " << line;
+  }
 }
 
 TEST_F(RecordButtonsTest, OfAListChangeTheHighlightedRow) {
-  const std::string dump = Work(Run("Show") + R"(
+  const std::string dump = Work(ExecuteMethod("Show") + R"(
     click obj "Name" 2
     png highlighted.png
     click obj "bTry"
@@ -148,7 +139,7 @@ Save record([People])
 
 TEST_F(RecordButtonsTest, OfAListChangeTheFirmToWhichOthersHaveMovedTheRow) {
   const std::string dump = Work(
-      Run("Show") + R"(
+      ExecuteMethod("Show") + R"(
     click obj "Name" 1
     pause
     click obj "bTry"
@@ -387,7 +378,7 @@ Create record([Firms])
 // However many records the user goes to meanwhile.
 TEST_F(RecordButtonsTest, LeaveTheTransactionOfAMethodToMethods) {
   const auto workAndEnd = [](const std::string& method, const std::string& end) {
-    return Work(kAutomaticTransactions + Run("Show") + R"(
+    return Work(kAutomaticTransactions + ExecuteMethod("Show") + R"(
       wait obj "bStart"
       click obj "bStart"
       click obj "Name"
@@ -471,7 +462,7 @@ subform People at 10,200 250x100 table=People
 // The transaction had nothing to do with it.
 TEST_F(RecordButtonsTest, KeepTheSelectionOfASubformWhenATransactionIsTakenBack) {
   const std::string dump =
-      Work(Run("Show") + R"(
+      Work(ExecuteMethod("Show") + R"(
     wait obj "bFind"
     click obj "bFind"
     click obj "bTry"
@@ -503,7 +494,7 @@ Delete selection([People])
 // It alone can end its transaction.
 TEST_F(RecordButtonsTest, LeaveTheMethodBehindTheFormAloneWhenTheyFail) {
   const std::string dump =
-      Work(Run("Show") + R"(
+      Work(ExecuteMethod("Show") + R"(
     wait obj "bTry"
     click obj "bTry"
     key return                          # the message
@@ -532,7 +523,7 @@ TEST_F(RecordButtonsTest, OfAFormKeepTheRecordsThatTheUserHasLeft) {
              deleteThis[] = "click obj \"bDelete\"\nkey return";
   for (const std::string end : {cancelAndSave, deleteThis}) {
     const std::string dump =
-        Work(kAutomaticTransactions + Run("Show") + R"(
+        Work(kAutomaticTransactions + ExecuteMethod("Show") + R"(
     wait obj "bStart"
     click obj "bStart"
     click obj "Name"
@@ -579,7 +570,7 @@ Query([Firms];[Firms]ID;)") + found + ")\n>>\n"}});
 TEST_F(RecordButtonsTest, DeleteInTheTransactionOfAMethod) {
   for (const std::string end : {"", "click obj \"bEnd\""}) {
     const std::string dump =
-        Work(kAutomaticTransactions + Run("Show") + R"(
+        Work(kAutomaticTransactions + ExecuteMethod("Show") + R"(
     wait obj "bStart"
     click obj "bStart"
     click obj "bTry"
@@ -608,7 +599,7 @@ Cancel transaction
 
 // A form that is cancelled doesn't end it, but takes back the row that is being added.
 TEST_F(RecordButtonsTest, LeaveNoHalfRowInTheTransactionOfAMethod) {
-  const std::string dump = Work(std::string(kAutomaticTransactions) + Run("Take") + R"(
+  const std::string dump = Work(std::string(kAutomaticTransactions) + ExecuteMethod("Take") + R"(
     wait obj "bCancel"
     key cmd+shift+/
     png added.png
@@ -673,7 +664,7 @@ Cancel transaction
 
 // The form stores it under the number that it has got.
 TEST_F(RecordButtonsTest, EndTheTransactionInWhichTheRecordAsideWasSaved) {
-  const std::string dump = Work(Run("Show") + R"(
+  const std::string dump = Work(ExecuteMethod("Show") + R"(
     wait obj "bEnd"
     click obj "Name"
     type "Bergen"
@@ -722,7 +713,7 @@ TEST_F(RecordButtonsTest, OfAListWorkOnWhatOthersHaveLeft) {
                                       "button bOther \"Other\" at 90,22 70x20\n") +
                           kAddHours + "method bOther <<\n$p:=New process(\"Take\";0)\n>>\n"},
       {"take.txt", kTakeBob}};
-  const std::string dump = Work(Run("Show") + R"(
+  const std::string dump = Work(ExecuteMethod("Show") + R"(
     click obj "Name" 2
     click obj "bOther"
     wait "Taken"
@@ -751,7 +742,7 @@ TEST_F(RecordButtonsTest, OfAListFindTheRecordThatIsHighlighted) {
                                                    "button bDelete \"Delete\" at 90,22 70x20\n") +
                                        kAddHours +
                                        "method bDelete <<\nDelete record([People])\n>>\n"}};
-  const std::string dump = Work(Run("Show") + R"(
+  const std::string dump = Work(ExecuteMethod("Show") + R"(
     click obj "Name" 1
     click obj "bDelete"
     click obj "bTry"
@@ -781,7 +772,7 @@ Save record([People])
 >>
 )")},
                    {"take.txt", kTakeBob}};
-  const std::string dump = Work(Run("Show") + R"(
+  const std::string dump = Work(ExecuteMethod("Show") + R"(
     click obj "Name" 2
     click obj "bTry"
     click obj "bOther"
@@ -809,7 +800,7 @@ Query([People];[People]ID;=;3)
 Pop record([People])
 >>
 )") + kAddHours}};
-  const std::string dump = Work(Run("Show") + R"(
+  const std::string dump = Work(ExecuteMethod("Show") + R"(
     click obj "Name" 2
     click obj "bOther"
     png found.png
@@ -831,7 +822,7 @@ button bTry "Try" at 10,22 70x20
 button bOK "OK" at 90,22 70x20 action=accept
 )";
   for (const char* method : {"Duplicate record([People])", "Create record([People])"}) {
-    const std::string dump = Work(Run("Show") + R"(
+    const std::string dump = Work(ExecuteMethod("Show") + R"(
       click obj "Name" 2
       idle 60
       click obj "bTry"
@@ -864,7 +855,7 @@ default bOK "OK" at 90,150 70x20 action=accept
 
 // The form works with the firm that is typed there, and the list and its method go on with theirs.
 TEST_F(RecordButtonsTest, OfAListOpenFormsThatShowOthersOfItsRecords) {
-  const std::string dump = Work(Run("Show") + R"(
+  const std::string dump = Work(ExecuteMethod("Show") + R"(
     click obj "Name" 2
     click obj "bTry"
     wait obj "Firm"
@@ -910,7 +901,7 @@ Save record([Firms])
 TEST_F(RecordButtonsTest, OfAListGoOnWithTheRecordThatTheyHaveMade) {
   for (const std::string start : {"", "Start transaction\n"}) {
     const std::string dump =
-        Work(Run("Show") + R"(
+        Work(ExecuteMethod("Show") + R"(
     click obj "bTry"
     wait obj "Firm"
     click obj "Name"
@@ -949,7 +940,7 @@ Save record([Firms])
 
 // Behind the user's list of firms, which stays as it is.
 TEST_F(RecordButtonsTest, OfAListFollowRelationsToItsRecords) {
-  const std::string dump = Work(Run("Show") + R"(
+  const std::string dump = Work(ExecuteMethod("Show") + R"(
     click obj "Name" 1
     click obj "bDelete"
     png deleted.png
@@ -992,7 +983,7 @@ Delete selection([People])
 // Whose own method runs once more when it closes. The next line of the method behind it works on
 // what the user has seen.
 TEST_F(RecordButtonsTest, OfAListThatClosesLeaveItsSelection) {
-  const std::string dump = Work(Run("Show") + R"(
+  const std::string dump = Work(ExecuteMethod("Show") + R"(
     wait obj "Name"
     key escape
     wait "Firms:"
@@ -1073,7 +1064,7 @@ End if
 TEST_F(RecordButtonsTest, OfALinkedRecordDecideWhichOneItIs) {
   const std::string number = "click obj \"ID\"\nkey cmd+a\ntype \"9\"\n";
   for (const std::string& way : {number, number + "click obj \"bTry\"\n"}) {
-    const std::string dump = Work(Run("Show") + R"(
+    const std::string dump = Work(ExecuteMethod("Show") + R"(
     wait obj "Firm"
     click obj "Name"
     type "Zoe"
@@ -1164,7 +1155,7 @@ field [Firms]Country at 10,70 60x22
 field [Countries]ID at 80,70 60x22
 default bOK "OK" at 90,150 70x20 action=accept
 )");
-  const std::string rename = Run("Show") +
+  const std::string rename = ExecuteMethod("Show") +
                              "wait obj \"Country\"\nclick obj \"Name\"\nkey cmd+a\n"
                              "type \"Typed\"\n";
   const std::string number = "click obj \"ID\"\nkey cmd+a\ntype \"98\"\nkey tab\n";
@@ -1212,7 +1203,7 @@ field [Countries]Name at 10,40 60x22 name=There
 field ID at 10,70 60x22
 default bDone "Done" at 90,100 70x20 action=accept
 )");
-    return Work(Run("Show") + script, files, kCountries);
+    return Work(ExecuteMethod("Show") + script, files, kCountries);
   };
   const std::string added = enter("Add record([Firms])\n", R"(
     wait obj "Land"
@@ -1297,7 +1288,7 @@ field Town at 6,2 60x16
 field [Countries]Name at 76,2 100x16
 field Seen at 186,2 100x16
 )");
-  const std::string dump = Work(Run("Show") + R"(
+  const std::string dump = Work(ExecuteMethod("Show") + R"(
     wait obj "bRow"
     click obj "Country"
     type "2"
@@ -1381,7 +1372,7 @@ Select all records([Towns])
 >>
 )");
   for (const std::string end : {"bCancel", "bOK"}) {
-    const std::string dump = Work(Run("Show") + R"(
+    const std::string dump = Work(ExecuteMethod("Show") + R"(
     wait obj "Land"
     click obj "Land"
     key cmd+a

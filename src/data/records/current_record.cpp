@@ -201,8 +201,8 @@ void LoadRecordWithRelations(int32_t record, int16_t table, LoadContext& context
   if (!state) return;
   if (record == kKeepRecord) return FollowFromClient(*state, context);
   if (context.keepsChanged) KeepChangedRecord(*state);
-  state->lockedByOther = false;
   UnloadCurrentRecord(table);
+  state->lockedByOther = false;
   if (TakeBackChangedRecord(*state, record)) return FollowFromClient(*state, context);
   if (record >= 0 && !MayAccessRecords(table, RecordAccess::kLoad)) {
     if (isTop) RefuseAccess(table);

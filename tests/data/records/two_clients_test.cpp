@@ -1,5 +1,6 @@
 // Work with the sample database: two clients at once on one server.
 
+#include "data/records/entered_record.h"
 #include "data/records/record_request.h"
 #include "data/records/record_save.h"
 #include "data/records/records_ahead.h"
@@ -37,6 +38,14 @@ TEST_P(TwoClientsTest, QuerySortRelateChangeAndDelete) {
   other.Do([&] {
     LoadRecord(0, kCompanies, {.oneToMany = true});
     EXPECT_TRUE(State(kCompanies).lockedByOther);
+    {
+      TableSet own;
+      own.Add(kCompanies);
+      const EnteredRecords form(own);
+      KeepEnteredRecord(State(kCompanies));
+      LoadRecord(kNoRecord, kCompanies);  // as a method that looks for others
+    }
+    EXPECT_TRUE(State(kCompanies).lockedByOther) << "also when it comes back";
     EXPECT_EQ(State(kPeople).selectionCount, employees);
   });
 

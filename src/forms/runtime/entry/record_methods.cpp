@@ -82,7 +82,7 @@ bool RunWithProgress(saisierec& entry, const std::function<void()>& methods) {
   // What they were to check or to change before the entry ends isn't done.
   if (EndsAllMethods(PendingRuntimeError())) entry.entryRejected = true;
   if (!isWithin) EndMethodProgress();
-  return error == 0 || error == kAbortedByCommand;
+  return error == 0;
 }
 
 // The error that ended an earlier method must not end these. A method that waits below this event
