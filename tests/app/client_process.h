@@ -37,6 +37,12 @@ inline void ExpectCleanRun(const ServerProcess& server, std::string_view script)
   ExpectCleanRun(RunClient(server, script));
 }
 
+// Steps that run a method of the database by the menu.
+inline std::string ExecuteMethod(const std::string& name) {
+  return "menu 1703 3\nwait \"Execute Method\"\nclick obj \"listeProc\" \"" + name +
+         "\"\nclick obj \"bex\"\ngone \"Execute Method\"\n";
+}
+
 // What a script has written under this name, and where. Its files lie in ZV_SHOTS, or else in the
 // test's home.
 std::string ReadScriptFile(std::string_view name);

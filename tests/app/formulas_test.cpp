@@ -33,13 +33,7 @@ TEST(Formulas, SeeTheRecordsThatRelationsLeadTo) {
              "Select all records([People])\n"
              "Select all records([Companies])\n";
   ServerProcess server(text + "method \"Look\" from look.txt\n");
-  ExpectCleanRun(server, R"(
-    wait "Companies"
-    menu 1703 3
-    wait "Execute Method"
-    click obj "listeProc" "Look"
-    click obj "bex"
-    gone "Execute Method"
+  ExpectCleanRun(server, "wait \"Companies\"\n" + ExecuteMethod("Look") + R"(
     wait "Companies: 120 of 120"
     click "Tables" 90 40
     wait "People: 240 of 240"
@@ -128,13 +122,8 @@ TEST(Formulas, CallMethodsThatSearchAndSort) {
          "BLOB to document(\"" +
              log + "\";vBytes)\n";
   ExpectCleanRun(
-      ServerProcess(text + "method \"Alike\" from alike.txt\nmethod \"Look\" from look.txt\n"), R"(
-    wait "Companies"
-    menu 1703 3
-    wait "Execute Method"
-    click obj "listeProc" "Look"
-    click obj "bex"
-    gone "Execute Method"
+      ServerProcess(text + "method \"Alike\" from alike.txt\nmethod \"Look\" from look.txt\n"),
+      "wait \"Companies\"\n" + ExecuteMethod("Look") + R"(
     wait "Companies: 7 of 120"
     key cmd+q
   )");

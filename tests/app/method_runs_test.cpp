@@ -29,8 +29,7 @@ class MethodRunsTest : public testing::Test {
   }
 
   static std::string Execute(const std::string& method) {
-    return "menu 1703 3\nwait \"Execute Method\"\nclick obj \"listeProc\" \"" + method +
-           "\"\nclick obj \"bex\"\ngone \"Execute Method\"\nidle 10\n";
+    return ExecuteMethod(method) + "idle 10\n";
   }
 };
 

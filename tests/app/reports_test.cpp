@@ -477,13 +477,7 @@ Run report($report)
 Close report area($report)
 Query([Companies];[Companies]ID;<=;Records in selection([People]))
 )lines";
-  ExpectCleanRun(ServerProcess(database), R"(
-    wait "Companies"
-    menu 1703 3
-    wait "Execute Method"
-    click obj "listeProc" "ATry"
-    click obj "bex"
-    gone "Execute Method"
+  ExpectCleanRun(ServerProcess(database), "wait \"Companies\"\n" + ExecuteMethod("ATry") + R"(
     wait "Companies: 5 of 120"
     key cmd+q
   )");
@@ -516,13 +510,7 @@ TEST_F(ProgramReports, TheirCommandMethodsCloseTheForm) {
   database.insert(database.find("form 1 \"Steps\""), "form 1 \"Maker\" none from maker.form\n");
   database.insert(database.find("method \"Report\""),
                   "method \"AMake\" from make.txt\nmethod \"Decide\" from decide.txt\n");
-  ExpectCleanRun(ServerProcess(database), R"(
-    wait "Companies"
-    menu 1703 3
-    wait "Execute Method"
-    click obj "listeProc" "AMake"
-    click obj "bex"
-    gone "Execute Method"
+  ExpectCleanRun(ServerProcess(database), "wait \"Companies\"\n" + ExecuteMethod("AMake") + R"(
     idle 20
     png maker.png
     tree maker.txt

@@ -35,10 +35,7 @@ data 1 from accounts.csv
   return text;
 }
 
-std::string Execute(const std::string& method) {
-  return "menu 1703 3\nwait \"Execute Method\"\nclick obj \"listeProc\" \"" + method +
-         "\"\nclick obj \"bex\"\ngone \"Execute Method\"\nidle 30\n";
-}
+std::string Execute(const std::string& method) { return ExecuteMethod(method) + "idle 30\n"; }
 
 std::string Formula(const std::string& menu, const std::string& formula) {
   return "menu " + menu + "\nidle 10\nclick obj \"vFormula\"\nkey cmd+a\ntype \"" + formula +
