@@ -80,7 +80,8 @@ TEST(CustomMenus, CountItemsWithoutTextThatMethodsAddOneByOne) {
   WriteFile("Fill.txt",
             "$before:=Count menu items(1)\nAppend menu items(1;\"Anna\")\n"
             "Append menu items(1;\"\")\nAppend menu items(1;Character(1))\n"
-            "Append menu items(1;\"Clara;\")\nNote(Menu item(1;$before+4)+\" is \"+"
+            "Insert menu items(1;$before+1;\"\")\n"
+            "Append menu items(1;\"Clara;\")\nNote(Menu item(1;$before+5)+\" is \"+"
             "Number to text(Count menu items(1)-$before))\n");
   ServerProcess server(std::string(kTables) + R"(
 method "Fill" from Fill.txt
@@ -96,7 +97,7 @@ menubar 1
     key cmd+q
   )");
   server.Stop();
-  EXPECT_NE(server.Dump().find("0 (\"Clara is 4\")"), std::string::npos) << server.Dump();
+  EXPECT_NE(server.Dump().find("0 (\"Clara is 5\")"), std::string::npos) << server.Dump();
 }
 
 // The menu "Form" stands in both bars.

@@ -1,6 +1,7 @@
 #include "lang/commands/menu_commands.h"
 
 #include <algorithm>
+#include <string>
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "lang/commands/menu_item_text.h"
@@ -237,21 +238,24 @@ void TellStyle(CommandParams& params) {
   SetResultLongint(params, style);
 }
 
+// Who adds the elements of an array one by one takes the chosen number for one of them, also behind
+// an empty one.
+std::string ArgItems(const CommandParams& params, int32_t number) {
+  const std::string items(ArgText(params, number));
+  return items.empty() || items == "\1" ? ";" : items;
+}
+
 void AppendItems(CommandParams& params) {
   const MenuArgument argument(params, 3);
   if (!argument.menu) return;
-  const MenuRef menu = argument.menu->Menu();
-  const int before = CountMenuItems(menu);
-  AppendMenuItemsFromText(menu, ArgText(params, 2));
-  // Methods that add one by one take the chosen number for an element, too.
-  if (CountMenuItems(menu) == before) AppendMenuItemsFromText(menu, ";");
+  AppendMenuItemsFromText(argument.menu->Menu(), ArgItems(params, 2));
   ProcInvalMenuBar();
 }
 
 void InsertItems(CommandParams& params) {
   const ShownItemArgument item(params, 4);
   if (!item) return;
-  InsertMenuItem(item.Menu(), PStr<255>(ArgText(params, 3)), item.position);
+  InsertMenuItem(item.Menu(), PStr<255>(ArgItems(params, 3)), item.position);
   ProcInvalMenuBar();
 }
 
