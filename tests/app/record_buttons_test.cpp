@@ -118,6 +118,34 @@ TEST_F(RecordButtonsTest, LeaveWhatIsTypedAlsoWhenTheyAreCutShort) {
   }
 }
 
+// Once the row is left, nothing is there that another drawing would change.
+TEST_F(RecordButtonsTest, OfAListShowOthersWhileARowIsTypedIn) {
+  std::string rows = kRows;
+  rows.replace(rows.find("100x16 readonly"), 15, "100x16");
+  const std::string drawAnew =
+      "menu 1703 3\nwait \"Execute Method\"\nkey escape\ngone \"Execute Method\"\nidle 10\n";
+  const std::string dump = Work(drawAnew + R"(
+    click obj "Name" 1
+    idle 60
+    click obj "Name" 1
+    idle 60
+    key cmd+a
+    type "Bergen"
+    click obj "bTry"
+    click "Firms" 300 300
+    idle 10
+    png left.png
+  )" + drawAnew + "png again.png\n",
+                                {{"firms.form", rows + R"(
+button bTry "Try" at 10,22 70x20
+method bTry <<
+Order by([Firms]Name;<)
+>>
+)"}});
+  EXPECT_TRUE(Has(dump, R"((1, "Bergen", 1))"));
+  EXPECT_TRUE(ReadScriptFile("left.png") == ReadScriptFile("again.png"));
+}
+
 TEST_F(RecordButtonsTest, OfAListChangeTheHighlightedRow) {
   const std::string dump = Work(ExecuteMethod("Show") + R"(
     click obj "Name" 2

@@ -229,6 +229,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   int32_t fHighlightedRow = kNoRow;   // with HighlightMode::kOne
   uint32_t fHighlightedChanges = 0;   // of its record, when it was drawn last
   uint32_t fEnteredRecordSerial = 0;  // of its record
+  bool fShowsOldRows = false;         // around it: others have been selected since
   RecordIdentity fAddedRecord;        // of the entered row, until it is saved
   EarlierChanges fEarlierChanges;     // when its entry began
   // Of the form around, while a row is entered or its record is open.

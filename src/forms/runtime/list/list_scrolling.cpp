@@ -26,6 +26,7 @@ bool VFormListContext::Refresh() {
   if (fScrollRequest.kind != ScrollRequest::kNone) scroll = std::exchange(fScrollRequest, {});
   if (redraws || scroll.kind != ScrollRequest::kNone) DropPendingClick();
   if (redraws) FormFrameInvalRect(*this, GetVisibleRect(true));
+  fShowsOldRows |= redraws && fEnteredRow != kNoRow;
   PerformScroll(scroll);
   return redraws;
 }

@@ -173,6 +173,7 @@ bool VFormListContext::EndRowEntry(bool save) {
   fFormsOwn.reset();
   AttachRowObjects(false);
   InvalidateRow(fEnteredRow);
+  if (std::exchange(fShowsOldRows, false)) FormFrameInvalRect(*this, GetVisibleRect(true));
   fEnteredRecordSerial = 0;
   fEnteredRow = fDrawingRow = kNoRow;
   ForgetOpenTable(this);
