@@ -185,6 +185,30 @@ click obj "bOK"
   EXPECT_EQ(Count(all, " firms"), 1);
 }
 
+// A button of its form prints them all, and the form goes on with what has been typed.
+TEST_F(ProgramPrints, AListFromTheFormOfOneOfItsRecords) {
+  const std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/ask-office.txt") << "Print selection([Companies];*)\n";
+  ServerProcess server(database);
+  ExpectCleanRun(server, R"(
+wait "Companies"
+click obj "Name" 3 x2
+wait "Entry for"
+click obj "Name"
+key cmd+a
+type "Typed"
+click obj "bAsk"
+idle 30
+png printed.png
+click obj "bOK"
+wait "Companies: 120 of 120"
+key cmd+q
+)");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("(3, \"Typed\""), std::string::npos);
+  EXPECT_EQ(Count(Text("job-001"), "Typed"), 1);
+}
+
 TEST_F(ProgramPrints, TheSameGroupsAgainThoughItsMethodSortsOthers) {
   const std::string database = PrepareSample(), name = "forms/companies-customers.form",
                     place = "vOne:=1\n";

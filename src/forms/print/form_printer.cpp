@@ -7,7 +7,9 @@
 #include <vector>
 
 #include "data/records/current_record.h"
+#include "data/records/entered_record.h"
 #include "data/records/form_settings.h"
+#include "data/records/kept_records.h"
 #include "data/records/lists_behind.h"
 #include "data/records/records_ahead.h"
 #include "data/records/selection.h"
@@ -139,6 +141,7 @@ bool FormPrinter::LoadForm() {
                    .reserve = static_cast<int16_t>(markers.Footer().Height() + lowest),
                    .returnsTo = [this](int32_t record, int32_t position) {
                      // The head of the first page may still select what is printed.
+                     if (fSelection) fSelection->Keep();
                      if (fSelection || fRequest.currentRecordOnly) Load(record, position);
                    }}};
   // Subforms show the records of this one, and areas may: charts, for example.
@@ -194,6 +197,7 @@ void FormPrinter::PrintDocument() {
 }
 
 void FormPrinter::PrintSelection() {
+  KeepEnteredRecord(fState);  // the form around goes on with it
   UnloadCurrentRecord(fState.table);
   if (fFollow.manyToOne || fFollow.oneToMany) fWindows.emplace(fTable, fFollow);
   fSelection.emplace(fState);
@@ -256,7 +260,6 @@ void FormPrinter::PrintEnd() {
 }
 
 void FormPrinter::Load(std::optional<int32_t> record, int32_t position) {
-  if (fSelection) fSelection->Keep();
   LoadPrintedRecord(record, fState.table, fFollow);
   if (fWindows) fWindows->ShowEntered();
   fState.position = position;
@@ -265,7 +268,10 @@ void FormPrinter::Load(std::optional<int32_t> record, int32_t position) {
 // The record before it stays at hand.
 void FormPrinter::LoadSelected(int32_t position) {
   PrintIdleStep();
-  if (fState.isLoaded) {
+  if (fState.isLoaded && IsEnteredRecord(fState)) {  // which goes back to its form
+    fPrevious = CopyCurrentRecord(fState).value_or(CurrentRecord());
+    fPrevious.withoutLock = true;
+  } else if (fState.isLoaded) {
     fPrevious = {.record = fState.record,
                  .buffer = std::move(fState.buffer),
                  .isLoaded = true,
@@ -295,9 +301,13 @@ void FormPrinter::ReleasePrevious() {
 OwnedValue FormPrinter::SortValue(int level) {
   const SortCriterion& criterion = fCriteria[static_cast<size_t>(level) - 1];
   if (criterion.formula) {
-    return ExecuteFormula(
-        criterion.formula.get(),
-        {.records = fForm->GetTableContext(), .table = fState.table, .form = fForm.get()});
+    OwnedValue value;
+    fPages.KeepRecordDuring(*fForm, [&] {
+      value = ExecuteFormula(
+          criterion.formula.get(),
+          {.records = fForm->GetTableContext(), .table = fState.table, .form = fForm.get()});
+    });
+    return value;
   }
   const TableDefinition table = criterion.fieldTable ? GetTable(criterion.fieldTable) : fTable;
   TypedValue value;

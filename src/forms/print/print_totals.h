@@ -90,7 +90,7 @@ struct PrintState {
   int16_t pageBreakLevel = 0;  // groups of this level and above it begin a page; 0: none does
   int16_t breakLevels = 0;
   int16_t mostLevels = INT16_MAX;  // the printed records are sorted by so many values
-  bool levelsAreSet = false;  // by a method, together with the totals
+  bool levelsAreSet = false;       // by a method, together with the totals
   PrintTotals totals;
 };
 PrintState& GetPrintState();
