@@ -255,8 +255,11 @@ void SendRecord(CommandParams& params) {
   const TableState* state = ArgTableState(params);
   if (!state) return;
   if (!state->isLoaded || !state->buffer) return SetOK(true);
+  const TableDefinition definition = GetTable(state->table);
+  // One that came along a relation may be only its number as yet.
+  if (!LoadStubRecordBuffer(definition, *state->buffer)) return SetOK(false);
   ByteWriter record;
-  if (const int16_t error = WriteRecordStream(GetTable(state->table), *state->buffer, record))
+  if (const int16_t error = WriteRecordStream(definition, *state->buffer, record))
     return ReportError(kNotSent, error);
   const Channel channel = ProcessChannel();
   SetOK(WriteToChannel(channel, Framed(channel, record.View(), 4)));

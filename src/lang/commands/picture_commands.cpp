@@ -127,8 +127,11 @@ OwnedHandle MakeThumbnail(PicHandle picture, const Thumbnail& wanted) {
 }
 
 void CreateThumbnail(CommandParams& params) {
-  if (const OwnedHandle picture = PictureOf(params, 1))
-    AssignPicture(params, 2, MakeThumbnail(AsPicture(picture), ReadThumbnail(params)));
+  const OwnedHandle picture = PictureOf(params, 1);
+  const bool isMade =
+      picture && AssignPicture(params, 2, MakeThumbnail(AsPicture(picture), ReadThumbnail(params)));
+  // In a loop through records it would still hold the one before.
+  if (!isMade) EmptyVariableArgument(params, 2, kZvPicture);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "lang/commands/language_documents.h"
 #include "lang/commands/picture_args.h"
 #include "lang/interp/process/error_dialogs.h"
+#include "lang/interp/run/bytes_args.h"
 #include "lang/interp/run/command_args.h"
 #include "platform/dialogs/still_image.h"
 #include "platform/files/forks.h"
@@ -39,7 +40,11 @@ OSErr ReadPicture(const CommandParams& params) {
   return AssignPicture(params, 4, std::move(picture)) ? OSErr{0} : kErrNoMemory;
 }
 
-void ReadDocumentPicture(CommandParams& params) { End(ReadPicture(params), kNotLoaded); }
+void ReadDocumentPicture(CommandParams& params) {
+  const OSErr error = ReadPicture(params);
+  if (error) EmptyVariableArgument(params, 4, kZvPicture);
+  End(error, kNotLoaded);
+}
 
 void WriteDocumentPicture(CommandParams& params) {
   SetOK(false);

@@ -85,6 +85,16 @@ TEST_F(SerialCommandsTest, AreUnderstoodByAnotherProgram) {
 
 using ChannelRecordsTest = RecordCommandsFixture;
 
+// Of a record that came along a relation only its number may be here as yet.
+TEST_F(ChannelRecordsTest, GoThereWithTheirFieldsThoughNobodyHasReadOne) {
+  Run("file:=\"" + ColonPathOf("records") + "\"\nOpen channel(12;file)");
+  LoadRecord(0, kPeople, kAllRelations);
+  Run("Send record to channel([Firms])\nOpen channel(10;file)\n"
+      "Receive record from channel([Firms])");
+  EXPECT_EQ(Number("OK"), 1);
+  EXPECT_EQ(Name(), "Rio");
+}
+
 TEST_F(ChannelRecordsTest, GoThroughADocument) {
   Run("file:=\"" + ColonPathOf("records") +
       "\"\nSelect all records\nOpen channel(12;file)\nRepeat\nSend record to channel\nNext record\n"

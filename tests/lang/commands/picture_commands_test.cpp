@@ -81,6 +81,9 @@ TEST_F(PictureCommandsTest, MakeThumbnails) {
   ExpectPicture("small", 50, 20);
   ExpectPicture("stretched", 30, 60);
   ExpectPicture("picture", kWidth, kHeight);
+
+  Run("Declare picture(none)\nCreate thumbnail(none;small)");
+  EXPECT_EQ(Variable("small").bytes.size, 0) << "the one before";
 }
 
 TEST_F(PictureCommandsTest, LeaveCompressedPicturesInTheirPlace) {
@@ -129,13 +132,13 @@ TEST_F(PictureCommandsTest, SayWhatTheyCannotDo) {
 
   Run("Set document type(file;\"DATA\")\nSave picture(file;picture;\"none\")\n"
       "type:=Document type(file)\ndocument:=Open document(file)\n"
-      "Read picture document(document;\"\";0;picture)\nread:=OK\n"
+      "photo:=picture\nRead picture document(document;\"\";0;photo)\nread:=OK\n"
       "Compress picture document(document;\"jpeg\";500)\ncompressed:=OK\n"
       "Close document(document)");
   EXPECT_EQ(Text("type"), "DATA");
   EXPECT_EQ(Number("read"), 0);
   EXPECT_EQ(Number("compressed"), 0);
-  ExpectPicture("picture", kWidth, kHeight);
+  EXPECT_EQ(Variable("photo").bytes.size, 0) << "the one before";
   EXPECT_EQ(ReadTestFile(TestFilePath("a.bmp")), "no picture");
 }
 
