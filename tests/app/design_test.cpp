@@ -597,7 +597,8 @@ TEST(DesignScriptTest, MethodsAreNamedAndOpenedByKeys) {
 
 // Names first, then the lines of methods. Escape brings the page back.
 TEST(DesignScriptTest, TheExplorerFindsNamesAndLines) {
-  ExpectCleanRun(SampleServer(), R"steps(
+  SampleServer server;
+  ExpectCleanRun(server, R"steps(
     wait "Companies"
     key cmd+y
     wait "Explorer"
@@ -611,8 +612,14 @@ TEST(DesignScriptTest, TheExplorerFindsNamesAndLines) {
     click obj "explo_find"
     key escape
     click obj "explo_lh_list" "Companies"
+    click obj "explo_find"
+    type "vone"
+    idle 10
+    click obj "explo_lh_list" "vOne:=1"
     key cmd+q
   )steps");
+  server.Stop();
+  EXPECT_NE(server.DumpForm("Customer List"), "") << "a found line is no new name of its form";
 }
 
 TEST(DesignScriptTest, TheExplorerShowsWhatRunsByItself) {

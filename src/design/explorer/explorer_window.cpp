@@ -435,6 +435,7 @@ void Explorer::EditName(const DesignItem& item) {
 }
 
 bool Explorer::FinishName() {
+  if (IsSearching()) return true;  // the rows are lines of methods, too
   if (HListIsEditing(fShown)) EndDialogListEditing(Context(), fShown);
   const HListItem* row = HListGetSelectedItem(fShown);
   const DesignItem item = SelectedObject().item;
@@ -448,6 +449,7 @@ bool Explorer::FinishName() {
 }
 
 void Explorer::TakeName() {
+  if (IsSearching()) return;
   const DesignItem item = SelectedObject().item;
   const bool hasBegun = std::exchange(fHasBegun, false);
   HListItem* row = HListGetSelectedItem(fShown);
