@@ -257,7 +257,7 @@ void SendRecord(CommandParams& params) {
   if (!state->isLoaded || !state->buffer) return SetOK(true);
   const TableDefinition definition = GetTable(state->table);
   // One that came along a relation may be only its number as yet.
-  if (!LoadStubRecordBuffer(definition, *state->buffer)) return SetOK(false);
+  if (!LoadStubRecordBuffer(definition, *state->buffer)) return;
   ByteWriter record;
   if (const int16_t error = WriteRecordStream(definition, *state->buffer, record))
     return ReportError(kNotSent, error);
