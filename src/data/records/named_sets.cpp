@@ -337,7 +337,7 @@ int16_t AddToNamedSet(PView name, int16_t table, bool add) {
   int32_t record = state ? state->record : kNoRecord;
   if (!IsLocalSetName(name)) {
     const CreateRequest body(name, table, record, add);
-    return LanguageError(sendxrequest(req_ens_addtoset, BytesOf(body)).Error());
+    return MakeOnServer(req_ens_addtoset, BytesOf(body), name);
   }
   if (!FindNamedSet(name)) return kNoSuchSetError;
   if (FindNamedSet(name)->table != table) return 0;

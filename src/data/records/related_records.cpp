@@ -60,6 +60,11 @@ void FollowToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t fi
     state->wasLocked = state->record == lockedAlone;
   }
   if (!choice.wasChosen) return;
+  if (!state->buffer || IsStandIn(*state)) {  // others have deleted it: the user chooses again
+    UnloadCurrentRecord(related.table);
+    ProcessOK() = 0;
+    return;
+  }
   GetRecordFieldValue(GetTable(related.table), state->buffer.get(), related.field, value);
   std::ignore = SetRelatedValue(definition, buffer, field, value);  // else it has found the record
 }

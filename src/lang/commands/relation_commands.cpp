@@ -152,8 +152,9 @@ void RelateOne(CommandParams& params) {
 
   const TableDefinition target = GetTable(relation.related.table);
   const RecordField now = ResolveFieldReference(params.args[0].field, StatementTable(params));
-  if (!now || !now.buffer) return;  // the user took his time
-  GetRecordFieldValue(target, GetCurrentRecordBuffer(target), relation.related.field, value);
+  RecordBuffer* const chosen = GetCurrentRecordBuffer(target);
+  if (!now || !now.buffer || !chosen) return;  // the user took his time
+  GetRecordFieldValue(target, chosen, relation.related.field, value);
   std::ignore = SetRelatedValue(now.definition, *now.buffer, now.field, value);
 }
 

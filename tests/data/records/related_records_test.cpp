@@ -4,10 +4,12 @@
 #include <optional>
 #include <string>
 
+#include "data/records/data_host.h"
 #include "data/records/earlier_changes.h"
 #include "data/records/record_save.h"
 #include "data/records/run_locks.h"
 #include "tests/data/records/records_fixture.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
@@ -197,6 +199,19 @@ TEST_F(RelatedRecordsTest, ComeBackWhenTheChangeIsGivenUp) {
     LoadRecord(kZed, kPeople, kAllRelations);
     EXPECT_EQ(Country(), "none");
   }
+}
+
+// While the user looked at the list of those that there are.
+TEST_F(RelatedRecordsTest, LeaveTheFieldAloneWhenOthersHaveDeletedTheChosenOne) {
+  LoadRecord(kZed, kPeople, kAllRelations);
+  ProcessOK() = 1;
+  gDataHost.SelectRecord = [](int16_t, int16_t, int16_t, const TypedValue&) {
+    return RelatedRecordChoice{.record = 77, .wasChosen = true};
+  };
+  Enter(kFirmOfPerson, 9);
+  gDataHost = {};
+  EXPECT_EQ(Text(kPeople, kFirmOfPerson), "9");
+  EXPECT_EQ(ProcessOK(), 0) << "he is asked again";
 }
 
 // Its field has no index.
