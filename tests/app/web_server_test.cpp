@@ -148,6 +148,16 @@ TEST_F(WebServerTest, VisitorsFindNothingOfEachOther) {
   });
 }
 
+// A link or a bookmark may lead to the method that takes a form.
+TEST_F(WebServerTest, NothingIsIncompleteWhereNothingWasSent) {
+  std::ofstream(TestHomeFolder() + "/look.txt")
+      << "If (WebIncomplete=\"\")\nSend HTML text(\"whole\")\nEnd if\n";
+  Serve(ServerProcess(Sample("method \"Look\" from look.txt\n")), [&](pid_t) {
+    for (const char* url : {"/ZvACTION/Look", "/ZvACTION/Look?vName=Ann"})
+      EXPECT_EQ(Get(fPort, url).body, "whole") << url;
+  });
+}
+
 TEST_F(WebServerTest, LetsInWhoHasAPassword) {
   std::ofstream(TestHomeFolder() + "/shared.txt")
       << "If (Undefined(<>vShared))\nSend HTML text(\"untouched\")\nEnd if\n";

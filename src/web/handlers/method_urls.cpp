@@ -56,7 +56,6 @@ void TellOfError(const UnseenError& error) {
   std::fprintf(stderr, "%s\n", Utf8OfProgramText(line).c_str());
 }
 
-// Methods can test the variable "WebIncomplete" before they store anything.
 void AssignParts(std::vector<PostedPart>& parts, PostedTo places) {
   std::string names;
   for (PostedPart& part : parts) {
@@ -64,7 +63,7 @@ void AssignParts(std::vector<PostedPart>& parts, PostedTo places) {
     if (!part.isWhole || (!part.isFile && part.value.size() > size_t{kMaxTextLength}))
       names += (names.empty() ? "" : ";") + part.name;
   }
-  WebAssignPostedValue({.name = "WebIncomplete", .value = names}, PostedTo::kProcess);
+  WebNoteIncomplete(names);
 }
 
 }  // namespace
@@ -89,6 +88,10 @@ bool AuthenticateForMethod() {
   if (WebAuthenticate()) return true;
   gWebProcess->needsAuthentication = true;
   return false;
+}
+
+void WebNoteIncomplete(std::string_view names) {
+  WebAssignPostedValue({.name = "WebIncomplete", .value = std::string(names)}, PostedTo::kProcess);
 }
 
 void WebRunCompilerWebMethod() {

@@ -34,6 +34,10 @@ int32_t WebPostToMethod(std::string_view url, std::string_view data, std::string
 // it.
 void InstallMethodErrors();
 
+// Names what couldn't be taken as it was sent, in the variable that methods test before they store
+// anything.
+void WebNoteIncomplete(std::string_view names);
+
 // Declares the variables that visitors send.
 void WebRunCompilerWebMethod();
 

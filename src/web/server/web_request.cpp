@@ -288,8 +288,10 @@ int32_t CallMethod(std::string_view url) {
   const VWebContext& context = *CurrentWebContext();
   if (!gWebProcess->mayUseLanguage) return kErrNotFound;
   const std::string_view data = context.GetFormData();
-  if (data.empty()) return WebExecuteMethod(url);
-  return WebPostToMethod(url, data, context.MultipartBoundary(), PostTarget::kMethod);
+  if (!data.empty())
+    return WebPostToMethod(url, data, context.MultipartBoundary(), PostTarget::kMethod);
+  WebNoteIncomplete({});
+  return WebExecuteMethod(url);
 }
 
 void SendReplyOf(int32_t result) {
