@@ -587,6 +587,29 @@ TEST(MethodEditorTest, ATextOfAFormsMethodNamesTheTableOfItsFields) {
       << form;
 }
 
+TEST(MethodEditorTest, AMethodOfASubtablesFormNamesItsFields) {
+  const std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/forms/phones-entry.form", std::ios::app)
+      << "method Number <<\nNumber:=Upper case(Number)\n>>\n";
+  ServerProcess server(database);
+  ExpectCleanRun(server, R"steps(
+    wait "Companies"
+    key cmd+y
+    wait "Explorer"
+    click obj "explo_find"
+    type "Upper case(Num"
+    idle 10
+    click obj "explo_lh_list" "Number:=Upper case(Number)" x2
+    wait "[People]Entry.Number"
+    key end
+    type +kind
+    key cmd+q
+  )steps");
+  server.Stop();
+  const std::string form = server.DumpForm("Entry");
+  EXPECT_NE(form.find("method Number <<\nNumber:=Upper case(Number)+Kind\n"), form.npos) << form;
+}
+
 using MethodsOfFormsTest = ProgramTest;
 TEST_F(MethodsOfFormsTest, NameTheirFieldsWithTheTableOnceTheyLeave) {
   const SampleServer server;
@@ -595,6 +618,9 @@ TEST_F(MethodsOfFormsTest, NameTheirFieldsWithTheTableOnceTheyLeave) {
     EXPECT_EQ(WithoutHome("name:=upper case(name)\r` Name\r[people]name:=name+", home),
               "[Companies]Name:=Upper case([Companies]Name)\r` Name\r"
               "[People]Name:=[Companies]Name+");
+    const ZvFieldReference phones = MakeFieldReference(GetTable(2).Subtable(6), 0);
+    EXPECT_EQ(WithoutHome("number:=name+kind", phones),
+              "[People]Phones'Number:=name+[People]Phones'Kind");
   });
 }
 

@@ -37,13 +37,23 @@ struct FormEntry {
   std::string name;
   int16_t method = 0;
   ListMarkers markers;
-  int16_t home = 0;  // the table, whose fields its methods name without it
+  ZvFieldReference home{};  // the table or subtable whose fields its methods name without it
 };
 
-int16_t TableOfForms(int16_t list) {
-  for (int16_t table = 1; table <= CountTables(); ++table)
-    if (GetTable(table) && GetTable(table)->formList == list) return table;
-  return 0;
+// The table itself, or one of its subtables. None: the list belongs to another one.
+TableDefinition FindOwnerOfForms(TableDefinition table, int16_t list) {
+  if (!table || table->formList == list) return table;
+  TableDefinition owner;
+  for (int16_t field = 1; field <= table.FieldCount() && !owner; ++field)
+    owner = FindOwnerOfForms(table.Subtable(field), list);
+  return owner;
+}
+
+ZvFieldReference HomeOfForms(int16_t list) {
+  TableDefinition owner;
+  for (int16_t table = 1; table <= CountTables() && !owner; ++table)
+    owner = FindOwnerOfForms(GetTable(table), list);
+  return MakeFieldReference(owner, 0);
 }
 
 ListMarkers MarkersOf(const FormRecord& entry) {
@@ -71,7 +81,7 @@ FormEntry EntryOf(const ResFile& file, const Resource& form) {
     while (list.Left() >= sizeof(FormRecord))
       if (const auto entry = list.Get<FormRecord>(); entry.id == form.id)
         return {std::string(entry.name.View()), entry.methodId, MarkersOf(entry),
-                TableOfForms(resource.id)};
+                HomeOfForms(resource.id)};
   }
   return found;
 }

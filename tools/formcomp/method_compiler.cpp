@@ -153,13 +153,13 @@ std::string ArgumentsOfMethod(const FormMethod& method) {
   return SavePublishedArguments(scanner.Arguments());
 }
 
-std::vector<std::string> MethodText(std::string_view code, int16_t home) {
+std::vector<std::string> MethodText(std::string_view code, const ZvFieldReference& home) {
   StoredCode method;
   if (UnpackMethodCode(code, method) != 0) throw std::runtime_error("a method is damaged");
   std::vector<std::string> lines;
   CTokens2Text renderer;
   for (const OwnedHandle& line : method.lines)
-    lines.push_back(renderer.ConvertAll({.table = home}, line.get()));
+    lines.push_back(renderer.ConvertAll(home, line.get()));
   return lines;
 }
 

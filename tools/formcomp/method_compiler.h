@@ -32,6 +32,6 @@ std::string CompileMethod(const FormMethod& method, int16_t home = 0);
 std::string ArgumentsOfMethod(const FormMethod& method);
 
 // The lines of a stored method. Throws std::runtime_error when it is damaged.
-std::vector<std::string> MethodText(std::string_view code, int16_t home = 0);
+std::vector<std::string> MethodText(std::string_view code, const ZvFieldReference& home = {});
 
 }  // namespace zv

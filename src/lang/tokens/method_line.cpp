@@ -17,17 +17,23 @@ void RemoveTrailingBlanks(std::string& text, std::vector<TextRun>& runs) {
   if (!runs.empty()) runs.back().end = end;
 }
 
+// A subtable can be named by its field, or by field 0 within it, as tables are.
+ZvFieldReference PlaceOfHome(ZvFieldReference home) {
+  if (home.depth > 0 && home.path[home.depth - 1] == 0) --home.depth;
+  return home;
+}
+
 }  // namespace
 
 TableDefinition DefinitionOfHome(const ZvFieldReference& home) {
   if (home.table == 0) return {};
   if (home.field == 0) return GetTable(home.table);
-  const FieldPlace place = ResolveFieldToken(home);
+  const FieldPlace place = ResolveFieldToken(PlaceOfHome(home));
   return place ? place.definition.Subtable(place.field) : TableDefinition();
 }
 
 void CParser::Lex(const ZvFieldReference& home, std::string_view typed) {
-  LexedLine line = ReadMethodLine(home, typed);
+  LexedLine line = ReadMethodLine(PlaceOfHome(home), typed);
   tokens = NewTokenStream();
   if (tokens && !line.tokens.Store(tokens.get())) tokens.reset();
   runs = std::move(line.runs);
