@@ -587,6 +587,44 @@ TEST(MethodEditorTest, ATextOfAFormsMethodNamesTheTableOfItsFields) {
       << form;
 }
 
+// On the clipboard, in one with a number, and among what was copied last; and back where it is
+// from.
+TEST(MethodEditorTest, CopiedCodeMeansTheSameFieldsInOtherMethods) {
+  const std::string text = TestHomeFolder() + "/count.txt";
+  SampleServer server;
+  ExpectCleanRun(server, OpenForm("Entry") + R"steps(
+    click obj "bReport"
+    click obj "bMethod"
+    wait "bReport"
+    key cmd+a
+    type vText:="Name"+name
+    key return
+    key cmd+a
+    key cmd+x
+    key cmd+v
+    key cmd+a
+    key shift+cmd+1
+    key cmd+s
+    key cmd+w
+    key cmd+w
+    wait "Explorer"
+    click obj "explo_pages" "Methods"
+    click obj "explo_lh_list" "Count" x2
+    wait "Method: Count"
+    key cmd+a
+    key cmd+v
+    key cmd+1
+    file ")steps" + text + R"steps("
+    menu 300 23
+    key cmd+q
+  )steps");
+  const std::string line = "vText:=\"Name\"+[Companies]Name\n";
+  EXPECT_EQ(ReadTestFile(text), line + line + "\n");
+  server.Stop();
+  const std::string form = server.DumpForm("Entry");
+  EXPECT_NE(form.find("method bReport <<\nvText:=\"Name\"+Name\n"), form.npos) << form;
+}
+
 TEST(MethodEditorTest, AMethodOfASubtablesFormNamesItsFields) {
   const std::string database = PrepareSample();
   std::ofstream(TestHomeFolder() + "/forms/phones-entry.form", std::ios::app)

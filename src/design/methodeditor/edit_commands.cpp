@@ -1,6 +1,8 @@
 #include "design/methodeditor/edit_commands.h"
 
 #include <algorithm>
+#include <utility>
+#include <vector>
 
 #include "design/common/stored_methods.h"
 #include "lang/tokens/method_line.h"
@@ -30,6 +32,16 @@ std::pair<int32_t, int32_t> SelectedLines(const ME_Document& document) {
   const auto [start, end] = document.GetSelection();
   const bool endsBefore = end.column == 0 && end.line > start.line;
   return {start.line, end.line - endsBefore};
+}
+
+// One for each line.
+std::vector<TextRange> SelectedPieces(const ME_Document& document) {
+  const auto [start, end] = document.GetSelection();
+  std::vector<TextRange> pieces;
+  for (int32_t line = start.line; line <= end.line; ++line)
+    pieces.push_back({line == start.line ? start : TextPlace{line, 0},
+                      line == end.line ? end : TextPlace{line, document.LengthOf(line)}});
+  return pieces;
 }
 
 bool ChangeSelectedLines(ME_Document& document, std::string_view name,
@@ -110,17 +122,28 @@ bool ClearSelection(ME_Document& document, std::string_view name) {
   return static_cast<bool>(edit);
 }
 
-std::string CopySelection(const ME_Document& document) {
-  const auto [start, end] = document.GetSelection();
-  if (start.line == end.line) return document.GetSelectedText();
+CopiedCode CopySelection(const ME_Document& document) {
+  CopiedCode code{.text = document.GetSelectedText(), .home = document.Home()};
+  if (!DefinitionOfHome(code.home)) return code;
+  std::string named;
+  for (const auto& [start, end] : SelectedPieces(document)) {
+    if (start.line > document.GetSelection().start.line) named += '\r';
+    named += PieceWithoutHome(document.TextOf(start.line), start.column, end.column, code.home);
+  }
+  if (named != code.text) code.named = std::move(named);
+  return code;
+}
+
+std::string CopyForOtherPrograms(const ME_Document& document) {
+  const std::vector<TextRange> pieces = SelectedPieces(document);
+  if (pieces.size() == 1) return document.GetSelectedText();
   std::string text;
-  for (int32_t line = start.line; line <= end.line; ++line) {
-    const TextRange part{line == start.line ? start : TextPlace{line, 0},
-                         line == end.line ? end : TextPlace{line, document.LengthOf(line)}};
-    if (line > start.line) text += '\r';
-    if (part.start.column == 0 && !part.IsEmpty())
+  for (const TextRange& piece : pieces) {
+    const int32_t line = piece.start.line;
+    if (line > pieces.front().start.line) text += '\r';
+    if (piece.start.column == 0 && !piece.IsEmpty())
       text.append(static_cast<size_t>(document.Line(line).indent), '\t');
-    text += document.GetText(part);
+    text += document.GetText(piece);
   }
   return text;
 }

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "design/methodeditor/caret_moves.h"
+#include "design/methodeditor/shared_texts.h"
 
 namespace zv {
 
@@ -20,8 +21,9 @@ bool InsertText(ME_Document& document, const TextRange& range, std::string_view 
 bool DeleteText(ME_Document& document, CaretWay way, CaretUnit unit = CaretUnit::kCharacter);
 bool ClearSelection(ME_Document& document, std::string_view name = "Clear");
 
-// Whole lines are indented by tabs, for other programs.
-std::string CopySelection(const ME_Document& document);
+CopiedCode CopySelection(const ME_Document& document);
+// Whole lines are indented by tabs.
+std::string CopyForOtherPrograms(const ME_Document& document);
 
 // The selected text goes, or is copied, to another place of the same method.
 bool MoveSelection(ME_Document& document, TextPlace to, bool copies);

@@ -246,28 +246,14 @@ bool ME_EditorView::MoveVertically(int32_t rows, bool extends) {
 // --- The Edit menu ---
 
 void ME_EditorView::CopyToClipboard() {
-  if (fHost) PushCopyHistory(fDocument.GetSelectedText());
-  const VText text{PView(CopySelection(fDocument))};
-  const UniView unicode(text);
-  const ByteView mac(text);
-  const std::u16string_view characters = unicode;
-  const std::string_view bytes = mac;
-  ClearClipboard();
-  PutClipboardData(static_cast<int32_t>(characters.size() * sizeof(UniChar)), kUnicodeText,
-                   characters.data());
-  PutClipboardData(static_cast<int32_t>(bytes.size()), kMacText, bytes.data());
+  const CopiedCode code = CopySelection(fDocument);
+  if (fHost) PushCopyHistory(code);
+  PutCodeOnClipboard(code, VText(PView(CopyForOtherPrograms(fDocument))));
 }
 
 void ME_EditorView::PasteFromClipboard() {
-  const OwnedHandle data(NewHandleOf("", 0));
-  if (!data) return;
-  if (const int32_t size = GetClipboardData(data.get(), kUnicodeText); size > 0) {
-    const std::u16string text(reinterpret_cast<const UniChar*>(*data),
-                              size_t(size) / sizeof(UniChar));
-    BeepUnless(PasteText(fDocument, ProgramText(text)));
-  } else if (const int32_t bytes = GetClipboardData(data.get(), kMacText); bytes > 0) {
-    BeepUnless(PasteText(fDocument, {*data, static_cast<size_t>(bytes)}));
-  }
+  const std::string text = GetCodeOfClipboard(fDocument.Home());
+  if (!text.empty()) BeepUnless(PasteText(fDocument, text));
 }
 
 intptr_t ME_EditorView::HandleMessage(VObject* sender, int32_t message, intptr_t parameter) {

@@ -4,6 +4,7 @@
 #include "design/methodeditor/caret_moves.h"
 #include "design/methodeditor/edit_commands.h"
 #include "design/methodeditor/editor_menu.h"
+#include "design/methodeditor/shared_texts.h"
 #include "design/methodeditor/text_geometry.h"
 #include "lang/tokens/method_styles.h"
 #include "toolbox/controls/bridge/cursor.h"
@@ -19,15 +20,22 @@ constexpr int32_t kOverText = 1, kMovesText = 601, kCopiesText = 602;  // cursor
 // The selection of a method, on its way to another place.
 class MethodTextDrag final : public DataDrag {
  public:
-  MethodTextDrag(const ME_Document& source, const VString& text)
-      : DataDrag(text), fSource(&source) {}
+  explicit MethodTextDrag(const ME_Document& source)
+      : DataDrag(VText(PView(CopyForOtherPrograms(source)))),
+        fSource(&source),
+        fCode(CopySelection(source)) {}
   static bool IsFrom(const DataDrag& drag, const ME_Document& document) {
     const auto* own = dynamic_cast<const MethodTextDrag*>(&drag);
     return own && own->fSource == &document;
   }
+  static std::string TextFor(const ME_Document& document, const DataDrag& drag) {
+    const auto* own = dynamic_cast<const MethodTextDrag*>(&drag);
+    return own ? own->fCode.For(document.Home()) : std::string(ByteView(drag.GetText()));
+  }
 
  private:
   const ME_Document* const fSource;  // only compared
+  const CopiedCode fCode;
 };
 
 }  // namespace
@@ -179,7 +187,7 @@ bool ME_EditorView::DragSelection(VClic& click, TextPlace place) {
     fDocument.SetCaret(place);
     return true;
   }
-  MethodTextDrag drag(fDocument, VText(PView(CopySelection(fDocument))));
+  MethodTextDrag drag(fDocument);
   const Rect outline = OutlineOfSelection();
   drag.Run(click, nullptr, {outline.top, outline.left}, outline);
   return true;
@@ -199,7 +207,7 @@ class ME_EditorView::TextDrops final : public DropTarget {
   void DragLeft() override { Show(std::nullopt); }
   void Drop(DataDrag& drag, Point mouse) override {
     const DesignItem* item = fView.fHost ? DesignDrag::ItemOf(drag) : nullptr;
-    fView.fDropped = {std::string(ByteView(drag.GetText())),
+    fView.fDropped = {MethodTextDrag::TextFor(fView.fDocument, drag),
                       item ? std::optional(*item) : std::nullopt, mouse,
                       MethodTextDrag::IsFrom(drag, fView.fDocument), IsOptionKeyDown()};
   }

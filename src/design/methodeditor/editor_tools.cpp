@@ -171,7 +171,7 @@ void MethodEditor::ShowTools() {
 void MethodEditor::ShowClipboards() {
   constexpr int32_t kGrey = 0xA0A0A0;
   for (int32_t number = 0; number < kShownClipboards; ++number) {
-    const int32_t color = GetNumberedClipboard(number).empty() ? kGrey : kLookForeColour;
+    const int32_t color = GetNumberedClipboard(number).text.empty() ? kGrey : kLookForeColour;
     ForEachMatchingFormObject(fLists.Form(), *VFormObjectRef::OfName(ClipboardButton(number)),
                               [color](VFormObject& button, bool) {
                                 button.SetColours(color, color, kLookBackColour, kLookBackColour);
@@ -344,7 +344,7 @@ void MethodEditor::PressTool(PView object) {
 void MethodEditor::DescribeTool(PView object) {
   for (int32_t number = 0; number < kShownClipboards; ++number) {
     if (!DialogNameEquals(object, ClipboardButton(number))) continue;
-    const std::string kept = GetNumberedClipboard(number);
+    const std::string kept = GetNumberedClipboard(number).text;
     if (!fMessageBefore) fMessageBefore = fShownMessage;
     ShowMessage(std::to_string(number + 1) + ": " +
                 (kept.empty() ? TextOf(kClipboardIsEmptyText) : kept.substr(0, kept.find('\r'))));
@@ -352,10 +352,10 @@ void MethodEditor::DescribeTool(PView object) {
 }
 
 void MethodEditor::PressClipboard(int32_t number, bool stores) {
-  const std::string kept = GetNumberedClipboard(number);
+  const std::string kept = GetNumberedClipboard(number).For(fMethod.Home());
   if (stores) {
-    const std::string selected = fMethod.GetSelectedText();
-    if (selected.empty()) return SysBeep(1);
+    const CopiedCode selected = CopySelection(fMethod);
+    if (selected.text.empty()) return SysBeep(1);
     SetNumberedClipboard(number, selected);
     return ForEachDocument([](DesignDocument& document) {
       if (auto* editor = dynamic_cast<MethodEditor*>(&document)) editor->ShowTools();
@@ -426,7 +426,8 @@ void MethodEditor::PopUpCopiedTexts() {
 void MethodEditor::InsertCopiedText(int16_t item) {
   const std::vector<KeptText> texts = ListKeptTexts();
   const bool isThere = item > 0 && item <= std::ssize(texts);
-  if (!isThere || !PasteText(fMethod, texts[static_cast<size_t>(item - 1)].text, "Clipboard"))
+  if (!isThere || !PasteText(fMethod, texts[static_cast<size_t>(item - 1)].code.For(fMethod.Home()),
+                             "Clipboard"))
     SysBeep(1);
   GoToText();
 }

@@ -1,9 +1,11 @@
 #include "design/methodeditor/line_structure.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "lang/tokens/home_fields.h"
 #include "lang/tokens/method_line.h"
+#include "toolbox/core/value_text.h"
 
 namespace zv {
 namespace {
@@ -64,6 +66,22 @@ std::string WithoutHome(std::string_view text, const ZvFieldReference& home) {
     at = end + 1;
   }
   return all;
+}
+
+std::string PieceWithoutHome(std::string_view line, int32_t start, int32_t end,
+                             const ZvFieldReference& home) {
+  std::string piece(line.substr(size_t(start), size_t(end - start)));
+  const std::string table = GetFieldNameText(DefinitionOfHome(home), 0);
+  CParser parser;
+  parser.Lex(home, line);
+  for (const TextRun& run : std::views::reverse(parser.runs)) {
+    const std::string_view name =
+        TrimBlanks(line.substr(size_t(run.start), size_t(run.end - run.start)));
+    const bool isWhole = run.start >= start && run.start + std::ssize(name) <= end;
+    if (isWhole && run.display == DisplayClass::kField && !name.starts_with('['))
+      piece.insert(size_t(run.start - start), table);
+  }
+  return piece;
 }
 
 int32_t MovedColumn(std::string_view before, std::string_view after, int32_t column) {

@@ -46,6 +46,9 @@ SharedLine FinishedLine(const ZvFieldReference& home, const SharedLine& line);
 
 // For a method that has no such table: its fields get their table in front.
 std::string WithoutHome(std::string_view text, const ZvFieldReference& home);
+// The same for a piece of a line, which stays as it was written: a name in a text means no field.
+std::string PieceWithoutHome(std::string_view line, int32_t start, int32_t end,
+                             const ZvFieldReference& home);
 
 // The same place of a line once the language has written it: only blanks come and go.
 int32_t MovedColumn(std::string_view before, std::string_view after, int32_t column);

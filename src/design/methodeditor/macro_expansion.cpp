@@ -10,7 +10,6 @@
 #include "platform/files/date_time.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/core/value_text.h"
-#include "toolbox/system/files/clipboard.h"
 #include "toolbox/system/host/machine_info.h"
 
 namespace zv {
@@ -21,10 +20,8 @@ struct Source {
   const PView method;
 };
 
-std::string SystemClipboard() {
-  VText text;
-  if (!GetClipboardText(text)) return {};
-  std::string lines{ByteView(text)};
+std::string SystemClipboard(const ZvFieldReference& home) {
+  std::string lines = GetCodeOfClipboard(home);
   std::ranges::replace(lines, '\n', '\r');
   return lines;
 }
@@ -51,7 +48,8 @@ std::string ValueOf(const MacroPiece& piece, const Source& source) {
       break;
     case MacroPart::kMethodName: return std::string(source.method);
     case MacroPart::kClipboard:
-      return piece.number == 0 ? SystemClipboard() : GetNumberedClipboard(piece.number - 1);
+      return piece.number == 0 ? SystemClipboard(source.document.Home())
+                               : GetNumberedClipboard(piece.number - 1).For(source.document.Home());
   }
   return std::string(text.View());
 }

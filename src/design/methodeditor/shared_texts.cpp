@@ -3,11 +3,19 @@
 #include <algorithm>
 #include <array>
 
+#include "lang/tokens/method_line.h"
+#include "toolbox/core/string.h"
+#include "toolbox/system/files/clipboard.h"
+
 namespace zv {
 namespace {
 
-std::array<std::string, kNumberedClipboards> gClipboards;
-std::vector<std::string> gCopied;
+std::array<CopiedCode, kNumberedClipboards> gClipboards;
+std::vector<CopiedCode> gCopied;
+
+// On the clipboard as long as that holds the text of `gNamedCode`.
+constexpr OSType kNamedCode = "CZNm"_4;
+CopiedCode gNamedCode;
 
 bool IsClipboard(int32_t number) { return number >= 0 && number < kNumberedClipboards; }
 
@@ -24,28 +32,51 @@ std::string ShortenForMenu(std::string_view text) {
 
 }  // namespace
 
-std::string GetNumberedClipboard(int32_t number) {
-  return IsClipboard(number) ? gClipboards[static_cast<size_t>(number)] : std::string();
+const std::string& CopiedCode::For(const ZvFieldReference& otherHome) const {
+  return named.empty() || DefinitionOfHome(home) == DefinitionOfHome(otherHome) ? text : named;
 }
 
-void SetNumberedClipboard(int32_t number, std::string_view text) {
-  if (IsClipboard(number)) gClipboards[static_cast<size_t>(number)] = text;
+CopiedCode GetNumberedClipboard(int32_t number) {
+  return IsClipboard(number) ? gClipboards[static_cast<size_t>(number)] : CopiedCode();
 }
 
-void PushCopyHistory(std::string_view text) {
+void SetNumberedClipboard(int32_t number, const CopiedCode& code) {
+  if (IsClipboard(number)) gClipboards[static_cast<size_t>(number)] = code;
+}
+
+void PushCopyHistory(const CopiedCode& code) {
   constexpr size_t kMost = 10;
-  if (text.empty() || std::ranges::find(gCopied, text) != gCopied.end()) return;
-  gCopied.insert(gCopied.begin(), std::string(text));
+  const auto isSame = [&](const CopiedCode& other) {
+    return other.text == code.text && other.named == code.named;
+  };
+  if (code.text.empty() || std::ranges::any_of(gCopied, isSame)) return;
+  gCopied.insert(gCopied.begin(), code);
   if (gCopied.size() > kMost) gCopied.pop_back();
 }
 
 std::vector<KeptText> ListKeptTexts() {
   std::vector<KeptText> texts;
-  for (const std::string& text : gCopied) texts.push_back({ShortenForMenu(text), text});
+  for (const CopiedCode& code : gCopied) texts.push_back({ShortenForMenu(code.text), code});
   for (int32_t number = 0; number < kNumberedClipboards; ++number)
-    if (const std::string text = GetNumberedClipboard(number); !text.empty())
-      texts.push_back({std::to_string(number + 1) + ":  " + ShortenForMenu(text), text});
+    if (const CopiedCode code = GetNumberedClipboard(number); !code.text.empty())
+      texts.push_back({std::to_string(number + 1) + ":  " + ShortenForMenu(code.text), code});
   return texts;
+}
+
+void PutCodeOnClipboard(const CopiedCode& code, const VString& plain) {
+  ClearClipboard();
+  PutClipboardText(plain);
+  if (code.named.empty()) return;
+  gNamedCode = code;
+  PutClipboardData(0, kNamedCode, nullptr);
+}
+
+std::string GetCodeOfClipboard(const ZvFieldReference& home) {
+  VText text;
+  if (!GetClipboardText(text)) return {};
+  CopiedCode code = ClipboardHasFlavor(kNamedCode) ? gNamedCode : CopiedCode();
+  code.text = std::string(ByteView(text));
+  return code.For(home);
 }
 
 }  // namespace zv

@@ -69,22 +69,22 @@ TEST_F(MacrosTest, PutTheCaretWhereTheySay) {
 
 // What is filled in is never read as a part of the macro.
 TEST_F(MacrosTest, InsertWhatLooksLikeAMacroAsItIs) {
-  SetNumberedClipboard(1, "<METHOD>_action:=1</METHOD><user/>");
+  SetNumberedClipboard(1, {"<METHOD>_action:=1</METHOD><user/>"});
   EXPECT_EQ(Insert("<macro name=\"a\"><text>`<clip number=\"2\"/></text></macro>", "", {}, {}),
             "`<METHOD>_action:=1</METHOD><user/>|");
   SetNumberedClipboard(1, {});
 }
 
 TEST_F(MacrosTest, ClipboardsAndTheHistoryHoldTen) {
-  for (int i = 0; i < 12; ++i) PushCopyHistory("text " + std::to_string(i));
-  PushCopyHistory("text 5");
-  PushCopyHistory("");
-  SetNumberedClipboard(10, "x");
-  EXPECT_EQ(GetNumberedClipboard(10), "");
-  SetNumberedClipboard(2, "a\rb" + std::string(50, 'a'));
+  for (int i = 0; i < 12; ++i) PushCopyHistory({"text " + std::to_string(i)});
+  PushCopyHistory({"text 5"});
+  PushCopyHistory({});
+  SetNumberedClipboard(10, {"x"});
+  EXPECT_EQ(GetNumberedClipboard(10).text, "");
+  SetNumberedClipboard(2, {"a\rb" + std::string(50, 'a')});
   const std::vector<KeptText> texts = ListKeptTexts();
   ASSERT_EQ(texts.size(), 11u);
-  EXPECT_EQ(texts[0].text, "text 11");
+  EXPECT_EQ(texts[0].code.text, "text 11");
   EXPECT_EQ(texts[10].title, "3:  a \\n b" + std::string(34, 'a') + "...");
 }
 

@@ -61,6 +61,31 @@ TEST_F(MethodDocumentTest, WritesLinesAnewWhenTheyAreLeft) {
   EXPECT_EQ(All(document), "If (Records in table([Customers])>100)\rAlert(\"many\")");
 }
 
+// Other methods have other fields of the same names.
+TEST_F(MethodDocumentTest, CopiesFieldsWithTheirTable) {
+  const ZvFieldReference home = MakeFieldReference(GetTable(1), 0);
+  ME_Document document(home);
+  SetText(document, "a:=Visits+\"Visits\"\rVisits:=[Customers]Visits");
+  const struct {
+    TextPlace start, end;
+    std::string here, elsewhere;
+  } kSelections[] = {
+      {{},
+       document.End(),
+       All(document),
+       "a:=[Customers]Visits+\"Visits\"\r[Customers]Visits:=[Customers]Visits"},
+      {{0, 3}, {0, 9}, "Visits", "[Customers]Visits"},
+      {{0, 3}, {0, 8}, "Visit", "Visit"},
+      {{0, 11}, {0, 17}, "Visits", "Visits"},
+  };
+  for (const auto& [start, end, here, elsewhere] : kSelections) {
+    document.Select(start, end);
+    const CopiedCode code = CopySelection(document);
+    EXPECT_EQ(code.For(home), here);
+    EXPECT_EQ(code.For({}), elsewhere);
+  }
+}
+
 TEST_F(MethodDocumentTest, FoldsBlocksAndFindsWhatTheyHide) {
   ME_Document document;
   SetText(document, "If (a)\rFor ($i;1;2)\rb:=1\rEnd for\rElse\rb:=2\rEnd if\rc:=3");
