@@ -91,13 +91,14 @@ OSErr FindFolderToList(std::string_view path, FSRef& folder) {
 template <bool kFolders>
 void ListFolder(CommandParams& params) {
   SetOK(false);
-  const std::string_view path = ArgText(params, 1);
+  const std::string path(ArgText(params, 1));
   FSRef folder;
   FSIterator entries = nullptr;
   OSErr error = FindFolderToList(path, folder);
   if (!error) error = FSOpenIterator(folder, &entries);
-  if (error) return Finish(error, kNoSuchPlace, path);
+  // Also for nothing, or those of the folder before would pass for its own.
   TypedValue* names = BeginResultTextArray(params, 2);
+  if (error) return Finish(error, kNoSuchPlace, path);
   bool hasRoom = names != nullptr;
   while (hasRoom && !error) {
     FSCatalogInfo info;

@@ -32,6 +32,8 @@ TEST_F(FileCommandsTest, ListFolders) {
   EXPECT_EQ(Text("name"), "Sub");
   EXPECT_EQ(Number("size"), 1);
   Expect("List folders(\"Nowhere:\";names)", false, -35);
+  Run("size:=Array size(names)");
+  EXPECT_EQ(Number("size"), 0) << "of the folder before";
   Run("List volumes(names)\nname:=names{1}\nList folders(name;roots)");
   EXPECT_EQ(Number("OK"), 1);
   Run("Volume space(name;size;used;free)");
