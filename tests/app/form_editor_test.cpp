@@ -382,6 +382,15 @@ TEST_F(FormEditorTest, TheMethodsOfAllSelectedObjectsOpen) {
 }
 
 // The Object menu shows them as lines.
+TEST_F(FormEditorTest, TheFormOfASubformsRowsOpens) {
+  ExpectCleanRun(server, OpenForm("Entry") + R"steps(
+    click obj "People" right
+    popup "Open Form"
+    wait "Form: Names"
+    key cmd+q
+  )steps");
+}
+
 TEST_F(FormEditorTest, LineWidthsAreChosenFromTheMenu) {
   const std::string first = Work("Entry", "");
   const std::string drawn = Work("Entry", R"steps(

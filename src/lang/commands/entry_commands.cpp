@@ -6,6 +6,7 @@
 #include "data/records/form_settings.h"
 #include "data/records/lists_behind.h"
 #include "data/records/selection.h"
+#include "data/structure/form_reference.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/runtime/entry/entry_loop.h"
@@ -70,9 +71,10 @@ void DrawRecord(CommandParams& params) {
   const TableState* state = ArgTableState(params);
   if (!state || state->record == kNoRecord || CurrentTaskUser()->isWeb) return;
   const FormReference& reference = state->forms->outputForm;
-  if (reference.form == 0) return;
+  const int16_t position = FormReferenceIndex(reference);
+  if (position == 0) return;
   const TableDefinition table = GetTable(state->table);
-  if (!UserBelongsToGroup(table.Form(reference.form).accessGroup)) return ShowNoAccessAlert();
+  if (!UserBelongsToGroup(table.Form(position).accessGroup)) return ShowNoAccessAlert();
   VFormContext form(table, false);
   if (!form.LoadForm(reference, true)) return;
   gDebugger.CloseTraceWindow();

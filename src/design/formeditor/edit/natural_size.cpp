@@ -5,6 +5,7 @@
 
 #include "data/assets/picture_library.h"
 #include "data/pseudores/pseudo_res_manager.h"
+#include "data/structure/form_reference.h"
 #include "design/formeditor/properties/more_properties.h"
 #include "forms/look/named_picture.h"
 #include "forms/model/layout/form_preview.h"
@@ -109,7 +110,7 @@ std::optional<ObjectSize> SizeOfPicture(const ImageObject& image) {
 std::optional<ObjectSize> SizeOfSubform(const SubFormObject& subform, TableDefinition formTable) {
   constexpr int kBesideRows = 59;
   const TableDefinition table = GetSubformTable(subform, formTable);
-  const int16_t position = table ? GetSubformForm(subform, table).form : int16_t{0};
+  const int16_t position = table ? FormReferenceIndex(GetSubformForm(subform, table)) : int16_t{0};
   if (position == 0) return {};
   const FormRecord& entry = table.Form(position);
   const Handle stored = GetPseudoResource(kFormType, entry.id);

@@ -48,7 +48,7 @@ DesignOwner OwnerOfSubform(const LayoutEditor& editor, bool isForEntry) {
   SubformSettings shown = *subform;
   if (isForEntry) shown.listForm = shown.detailForm;
   const int16_t form = table ? GetSubformForm(shown, table).form : int16_t{0};
-  return form ? DesignOwner{.table = table, .form = table.Form(form).id} : DesignOwner();
+  return form ? DesignOwner{.table = table, .form = form} : DesignOwner();
 }
 
 }  // namespace
