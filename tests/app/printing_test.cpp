@@ -209,6 +209,81 @@ key cmd+q
   EXPECT_EQ(Count(Text("job-001"), "Typed"), 1);
 }
 
+// Also where its group ends and the method of the sums looks for others.
+TEST_F(ProgramPrints, OthersFromTheFormOfARecordThatStays) {
+  const std::string database = PrepareSample(), name = "forms/companies-customers.form",
+                    place = "If (Form event=6)\n";
+  std::string form = ReadTestFile(TestHomeFolder() + "/" + name);
+  form.insert(form.find(place) + place.size(), "Query([Companies];[Companies]ID;=;1)\n");
+  std::ofstream(TestHomeFolder() + "/" + name) << form;
+  std::ofstream(TestHomeFolder() + "/methods/ask-office.txt")
+      << "Query([Companies];[Companies]ID;<;8)\nOrder by([Companies]Kind;>;[Companies]Name;>)\n"
+         "Output form([Companies];\"Customer List\")\nPrint selection([Companies];*)\n";
+  ServerProcess server(database);
+  ExpectCleanRun(server, R"(
+wait "Companies"
+click obj "Name" 6 x2
+wait "Entry for"
+click obj "Name"
+key end
+type " Typed"
+click obj "bAsk"
+idle 30
+click obj "Name"
+key end
+type " behind"
+click obj "bOK"
+wait "Companies"
+key cmd+q
+)");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("(6, \"Firm 006 Typed behind\""), std::string::npos);
+}
+
+TEST_F(ProgramPrints, OnlyTheSelectedFirmsThoughTheRowsInTheirSheetsLookForOthers) {
+  const std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/forms/people-card.form", std::ios::app)
+      << "method <<\nIf (Form event=23)\nQuery([Companies];[Companies]ID;>;100)\nEnd if\n>>\n";
+  std::ofstream(TestHomeFolder() + "/methods/report.txt")
+      << "Query([Companies];[Companies]ID;<;4)\nOutput form([Companies];\"Data Sheet\")\n"
+         "Print selection([Companies];*)\nFirst record([Companies])\n"
+         "While (Not(End of selection([Companies])))\nPrint record([Companies];*)\n"
+         "Next record([Companies])\nEnd while\n";
+  ExpectCleanRun(ServerProcess(database), "wait \"Companies\"\n" + ExecuteMethod("Report") +
+                                              "wait \"Companies: \"\nkey cmd+q\n");
+  const std::string text = Text("job-001");
+  EXPECT_EQ(Count(text, "Firm "), 3) << text;
+  EXPECT_EQ(Count(text, "Firm 003"), 1);
+  EXPECT_EQ(Count(Text("job-004"), "Firm 003"), 1) << "and each alone";
+  EXPECT_FALSE(std::filesystem::exists(fFolder + "/job-005.pdf"));
+}
+
+// Its method looks for others, too.
+TEST_F(ProgramPrints, TheSheetOfAFirmThatIsNotStoredYet) {
+  const std::string database = PrepareSample(), name = "forms/companies-sheet.form",
+                    place = "method <<\n";
+  std::string form = ReadTestFile(TestHomeFolder() + "/" + name);
+  form.insert(form.find(place) + place.size(),
+              "If (Form event=23)\nQuery([Companies];[Companies]ID;>;100)\nEnd if\n");
+  std::ofstream(TestHomeFolder() + "/" + name) << form;
+  ServerProcess server(database);
+  ExpectCleanRun(server, R"(wait "Companies"
+menu 1800 2
+wait "Entry for"
+click obj "Name"
+type "Typed"
+click obj "bSheet"
+idle 30
+click obj "bOK"
+key escape
+wait "Companies"
+key cmd+q
+)");
+  server.Stop();
+  EXPECT_EQ(Count(Text("job-001"), "Typed"), 1);
+  EXPECT_NE(server.Dump().find("(121, \"Typed\""), std::string::npos);
+}
+
 TEST_F(ProgramPrints, TheSameGroupsAgainThoughItsMethodSortsOthers) {
   const std::string database = PrepareSample(), name = "forms/companies-customers.form",
                     place = "vOne:=1\n";

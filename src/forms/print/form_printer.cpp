@@ -41,6 +41,10 @@ bool MayHaveRelatedRecords(TableDefinition table) {
   return false;
 }
 
+// Its methods may look for others of the table, say, to count them. Behind each of them, and behind
+// the last page, the selection and the record that is printed are there again as they were. Only
+// the head of the first page may select what is printed. Behind a selection no record is in hand; a
+// record that is printed alone stays, with what hasn't been stored yet.
 class FormPrinter {
  public:
   FormPrinter(TableState& state, const PrintRequest& request)
@@ -58,6 +62,7 @@ class FormPrinter {
   bool LoadForm();
   bool ChooseSettings();
   void PrintDocument();
+  void HoldRecord();
   void PrintSelection();
   void PrintOneRecord(int firstLevel);  // the groups that begin with it
   void PrintEnd();
@@ -93,7 +98,8 @@ class FormPrinter {
   PagePrinter fPages;
   FollowRelations fFollow;
   std::optional<StWindowsAside> fWindows;
-  std::optional<WalkedSelection> fSelection;
+  std::optional<WalkedSelection> fSelection;  // none: the first page's head is still to come
+  std::optional<EnteredRecords> fAlone;       // the record, where no others are printed
 
   std::vector<OwnedValue> fGroups;  // level n has entry n - 1
   bool fHeadersArePending = true;
@@ -140,9 +146,9 @@ bool FormPrinter::LoadForm() {
                    .headerHeight = markers.PageHeader().Height(),
                    .reserve = static_cast<int16_t>(markers.Footer().Height() + lowest),
                    .returnsTo = [this](int32_t record, int32_t position) {
-                     // The head of the first page may still select what is printed.
-                     if (fSelection) fSelection->Keep();
-                     if (fSelection || fRequest.currentRecordOnly) Load(record, position);
+                     if (!fSelection) return;
+                     fSelection->Keep();
+                     Load(record, position);
                    }}};
   // Subforms show the records of this one, and areas may: charts, for example.
   bool showsItsRecords = false;
@@ -183,8 +189,7 @@ void FormPrinter::PrintDocument() {
     fPrint.totals.CollectFormTotals(*fForm);
   }
   if (!LoadForm() || !fPages.Begin()) return;
-  // Lists that are open in windows stay as they are.
-  if (fRequest.currentRecordOnly) LoadRecord(kKeepRecord, fState.table, fFollow);
+  if (fRequest.currentRecordOnly) HoldRecord();
   fPages.PrintArea(Main(), kEventHeader, [](const PrintMarkers& m) { return m.PageHeader(); });
   if (fRequest.currentRecordOnly) {
     PrintOneRecord(1);
@@ -193,7 +198,18 @@ void FormPrinter::PrintDocument() {
   }
   if (!fPages.IsStopped()) PrintEnd();
   fSelection.reset();
+  fAlone.reset();
   fWindows.reset();  // before they are drawn again
+}
+
+// Lists that are open in windows stay as they are.
+void FormPrinter::HoldRecord() {
+  TableSet own;
+  own.Add(fState.table);
+  fAlone.emplace(own);
+  KeepEnteredRecord(fState);
+  fSelection.emplace(fState);
+  Load(fState.record, fState.position);
 }
 
 void FormPrinter::PrintSelection() {
@@ -215,6 +231,8 @@ void FormPrinter::PrintSelection() {
       ExchangeWithPrevious();
       PrintBreakFooters(changed);
       if (fPrint.pageBreakLevel >= changed) fPages.BreakPage();
+      // The methods of the sums may have loaded it again.
+      if (IsEnteredRecord(fState)) UnloadCurrentRecord(fState.table);  // it goes back to its form
       ExchangeWithPrevious();
       ReleasePrevious();
     }
@@ -260,7 +278,8 @@ void FormPrinter::PrintEnd() {
 }
 
 void FormPrinter::Load(std::optional<int32_t> record, int32_t position) {
-  LoadPrintedRecord(record, fState.table, fFollow);
+  if (fAlone) fAlone->BringBack();  // it may be new, or changed
+  LoadPrintedRecord(fAlone ? kKeepRecord : record, fState.table, fFollow);
   if (fWindows) fWindows->ShowEntered();
   fState.position = position;
 }
@@ -302,7 +321,7 @@ OwnedValue FormPrinter::SortValue(int level) {
   const SortCriterion& criterion = fCriteria[static_cast<size_t>(level) - 1];
   if (criterion.formula) {
     OwnedValue value;
-    fPages.KeepRecordDuring(*fForm, [&] {
+    fPages.KeepRecordsDuring([&] {
       value = ExecuteFormula(
           criterion.formula.get(),
           {.records = fForm->GetTableContext(), .table = fState.table, .form = fForm.get()});

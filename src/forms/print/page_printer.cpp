@@ -64,7 +64,7 @@ void PagePrinter::PrintArea(const PrintedForm& on, int32_t event, const BandOf& 
 
 bool PagePrinter::RunEvent(VPrintingFormContext& form, int32_t event, PrintBand band) {
   return band.Height() == 0 || RunMethods([&] {
-           KeepRecordDuring(form, [&] {
+           KeepRecordsDuring([&] {
              form.ExecuteObjectsInBand(event, band.top + 1, band.bottom - 1);
              if (!FormEventStopped() && FormHasEventEnabled(form.GetForm(), event))
                form.ExecuteFormMethod(event);
@@ -72,15 +72,19 @@ bool PagePrinter::RunEvent(VPrintingFormContext& form, int32_t event, PrintBand 
          });
 }
 
-void PagePrinter::KeepRecordDuring(VPrintingFormContext& form,
-                                   const std::function<void()>& methods) const {
-  const auto printed = std::ranges::find(forms, &form, &PrintedForm::form);
-  if (printed == forms.end() || !printed->returnsTo) return methods();
-  const TableState& state = *StateOfTable(form.GetTableNumber());
-  const int32_t record = state.record, position = state.position,
-                selections = state.otherSelections;
+// Those of a row may look for others of the table around it, and a page's head for those of rows.
+void PagePrinter::KeepRecordsDuring(const std::function<void()>& methods) const {
+  struct Place {
+    const PrintedForm& on;
+    const TableState& state;
+    int32_t record = state.record, position = state.position, selections = state.otherSelections;
+  };
+  std::vector<Place> places;
+  for (const PrintedForm& on : forms)
+    if (on.returnsTo) places.push_back({on, *StateOfTable(on.form->GetTableNumber())});
   methods();
-  if (state.otherSelections != selections) printed->returnsTo(record, position);
+  for (const Place& one : places)
+    if (one.state.otherSelections != one.selections) one.on.returnsTo(one.record, one.position);
 }
 
 bool PagePrinter::RunMethods(const std::function<void()>& run) {

@@ -46,8 +46,7 @@ class PagePrinter {
   // Only runs them. False: one of them has ended the printing.
   bool RunEvent(VPrintingFormContext& form, int32_t event, PrintBand band);
   bool RunMethods(const std::function<void()>& run);  // the same with methods of no form
-  // See `returnsTo`.
-  void KeepRecordDuring(VPrintingFormContext& form, const std::function<void()>& methods) const;
+  void KeepRecordsDuring(const std::function<void()>& methods) const;  // see `returnsTo`
   // Only draws, from the position on.
   void DrawBand(const PrintedForm& on, PrintBand band, const Takes& takes);
 
