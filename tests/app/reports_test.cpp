@@ -233,6 +233,41 @@ click "Quick Report" 330 117 right
   EXPECT_GT(Count(text, "1,487.50"), 0) << text;
 }
 
+// Also when the columns move before he has pressed Return, by a button or because of a new one.
+TEST_F(ProgramReports, TypedTitlesBelongToTheColumnsWhereTheyWereBegun) {
+  const std::string document = fFolder + "/firms.ZQR";
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+menu 1801 1
+wait "Quick Report"
+click "Quick Report" 330 137
+type "First"
+click obj "nqr_area" "Move Right"
+png moved.png
+click "Quick Report" 330 137
+type "Second"
+press obj "hl_Fields" "Rating"
+move "Quick Report" 200 300
+move "Quick Report" 320 200
+move "Quick Report" 300 150
+release
+idle 10
+png dropped.png
+click obj "nqr_area" "Report"
+popup "Save As…"
+file ")" + document + R"("
+idle 10
+click obj "b_Done"
+wait "Companies"
+key cmd+q
+)");
+  CQR_Document report(1);
+  ASSERT_TRUE(ReadReport(ReadTestFile(document), QROrigin::kDocument, report));
+  ASSERT_GT(report.columns.size(), 3u);
+  EXPECT_EQ(report.columns[0].title, "Rating");
+  EXPECT_EQ(report.columns[1].title, "Second");
+  EXPECT_EQ(report.columns[2].title, "First");
+}
+
 // Undo takes back what the lists beside the report did. Whoever quits is asked about a document.
 TEST_F(ProgramReports, ChangesAreTakenBackAndNotLost) {
   const std::string document = fFolder + "/firms.ZQR";

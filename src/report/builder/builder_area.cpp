@@ -226,6 +226,7 @@ bool CQR_BuilderPlugin::TakeObject(const ZvDragged& object, const VPoint& place,
   if (isDropped) {
     fScroller->Grid().HideDropPlace();
     fDropTarget = fScroller->Grid().DropTargetAt(inGrid);
+    EndEditing();  // what is typed belongs to the column that is there now
   }
   if (column < 0) return false;
   if (fTakesObject) return fTakesObject(object, column, isDropped);

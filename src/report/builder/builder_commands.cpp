@@ -242,6 +242,7 @@ void FixWidths(QRArea& area, bool areFixed) {
 }
 
 bool MoveColumn(QRArea& area, int step) {
+  area.EndEditing();  // what is typed belongs to the column that is there now
   const std::vector<int> columns = SelectedColumns(area);
   if (columns.size() != 1 || !area.report.HasColumn(columns[0] + step)) return false;
   area.report.MoveColumn(columns[0], columns[0] + step);

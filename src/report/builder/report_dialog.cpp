@@ -313,8 +313,10 @@ class CQuickReportDialog final : public ADialZv {
   void HandleDialogEvent(PView object, int32_t event) override {
     if (!Area()) return;
     if (DialogNameEquals(object, kSearch)) return Search();
+    const ListHit hit = ClassifyHit(object, event, kFields, kGroups);
     BeginDialogUpdate(Context());
-    switch (ClassifyHit(object, event, kFields, kGroups)) {
+    if (hit != ListHit::kNone) Area()->EndEditing();
+    switch (hit) {
       case ListHit::kAppend: AppendField(); break;
       case ListHit::kInsert:
         GroupReportBy(*Area(), SelectedField());
