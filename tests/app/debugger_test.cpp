@@ -21,6 +21,19 @@ std::string DebugMethod(const std::string& name) {
          name + "\"\nclick obj \"bDebug\"\nwait \"Trace\"\n";
 }
 
+std::string LookAtTwoBreakPoints() {
+  return DebugMethod("Report") + R"steps(
+    click obj "marks" "18"
+    click obj "marks" "20"
+    key f6
+    gone "Trace"
+    menu 1703 4
+    wait "Runtime Explorer"
+    click @ 370 130
+    idle 90
+  )steps";
+}
+
 TEST(DebuggerTest, AMethodStopsWhereTheConditionOfABreakPointHolds) {
   const SampleServer server;
   ExpectCleanRun(server, DebugMethod("TidyUp") + R"steps(
@@ -224,18 +237,40 @@ TEST(DebuggerTest, TheExplorerShowsAndStopsProcesses) {
   )steps");
 }
 
+// Also when he chooses another process before he has pressed Return.
+TEST(DebuggerTest, TheExplorerGivesAValueToTheProcessForWhichItWasTyped) {
+  std::ofstream(TestHomeFolder() + "/busy.txt")
+      << "If (Parameter count=0)\n$one:=New process(\"Busy\";0;\"First\";1)\n"
+         "$two:=New process(\"Busy\";0;\"Second\";2)\nElse\n"
+         "vCount:=$1\nWhile (True)\nDelay process(Current process;1)\nEnd while\nEnd if\n";
+  const ServerProcess server(PrepareSample() + "method \"Busy\" from busy.txt\n");
+  ExpectCleanRun(server, "wait \"Companies: 120 of 120\"\n" + ExecuteMethod("Busy") + R"steps(
+    menu 1703 4
+    wait "Runtime Explorer"
+    popup "First"
+    click obj "ar_ProcessName"
+    idle 150
+    click obj "xWatches" "vCount=1"
+    key return
+    type "7"
+    popup "Second"
+    click obj "ar_ProcessName"
+    idle 150
+    click obj "xWatches" "vCount=2"
+    idle 150
+    click obj "xWatches" "vCount=2"
+    popup "First"
+    click obj "ar_ProcessName"
+    idle 150
+    click obj "xWatches" "vCount=7"
+    key cmd+q
+  )steps");
+}
+
 // What is set there stops the next run.
 TEST(DebuggerTest, TheExplorerHasBreakPointsAndCatches) {
   const SampleServer server;
-  ExpectCleanRun(server, DebugMethod("Report") + R"steps(
-    click obj "marks" "18"
-    click obj "marks" "20"
-    key f6
-    gone "Trace"
-    menu 1703 4
-    wait "Runtime Explorer"
-    click @ 370 130
-    idle 90
+  ExpectCleanRun(server, LookAtTwoBreakPoints() + R"steps(
     click obj "xBreaks" "Report, line 18"
     click obj "bDeleteBreak"
     click obj "xBreaks" "Report, line 20"
@@ -255,6 +290,29 @@ TEST(DebuggerTest, TheExplorerHasBreakPointsAndCatches) {
     wait "Trace"
     png caught.png
     click obj "calls" "Report, line 22"
+    key f6
+    gone "Trace"
+    key cmd+q
+  )steps");
+}
+
+// The other break point moves into its row while the condition is typed.
+TEST(DebuggerTest, ADeletedBreakPointTakesItsConditionAlong) {
+  const SampleServer server;
+  ExpectCleanRun(server, LookAtTwoBreakPoints() + R"steps(
+    click obj "xBreaks" "Report, line 18"
+    key return
+    type "$i=3"
+    click obj "bDeleteBreak"
+    click obj "xBreaks" "Report, line 20"
+    click @ 34 99                   # its close box
+    gone "Runtime Explorer"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "Report"
+    click obj "bex"
+    wait "Trace"
+    click obj "values" "$i=1"
     key f6
     gone "Trace"
     key cmd+q

@@ -70,8 +70,11 @@ void ABreakListView::OpenRow(int32_t row) {
   if (point) OpenObject(kCodeType, point->CodeId(), {.line = point->line});
 }
 
+// What is being typed there must not go to the row that takes its place.
 void ABreakListView::DeleteRow(int32_t row) {
-  BreakManager().RemoveBreakPoint(Items().At(row).id);
+  const int32_t id = Items().At(row).id;
+  EndEdit(false);
+  BreakManager().RemoveBreakPoint(id);
   Rebuild();
 }
 
@@ -149,7 +152,9 @@ void ACatchListView::OpenRow(int32_t row) {
 }
 
 void ACatchListView::DeleteRow(int32_t row) {
-  BreakManager().RemoveCatch(Items().At(row).id);
+  const int32_t id = Items().At(row).id;
+  EndEdit(false);
+  BreakManager().RemoveCatch(id);
   Rebuild();
 }
 

@@ -56,6 +56,7 @@ class ValuesArea final : public ListArea {
   ~ValuesArea() override { fList = nullptr; }
 
   void SetProcess(ProcessNumber process) {
+    fList->EndEdit(true);  // it was typed for the one that has shown until now
     fProcess = process;
     if (fList->Items().GetCount() == 0) fList->BuildCategories({});
     ReadValues();
