@@ -28,14 +28,15 @@ class WebServerTest : public testing::Test {
 
   // The user starts the web server, and looks whether it works.
   ClientRun Play(const ServerProcess& server, const std::function<void(pid_t)>& visit,
-                 std::string_view before = {}) const {
+                 std::string_view before = {}, std::string_view after = {}) const {
     const std::string opened = TestHomeFolder() + "/opened";
     std::filesystem::remove(opened);
     setenv("ZV_VOLUMES", ("ContactsWeb=" + WebFolder()).c_str(), true);
     setenv("ZV_OPEN_LOG", opened.c_str(), true);
     const ClientRun run = RunClientWhile(
         server,
-        std::string(before) + "wait \"Companies\"\nmenu 1703 6\ntree started.txt\nmenu 1703 7\n",
+        std::string(before) + "wait \"Companies\"\nmenu 1703 6\ntree started.txt\n" +
+            std::string(after) + "menu 1703 7\n",
         [&] { return std::filesystem::exists(opened); }, visit);
     EXPECT_EQ(ReadTestFile(opened), "http://localhost:" + std::to_string(fPort) + "/\n");
     EXPECT_NE(ReadScriptFile("started.txt").find("Stop Web Server"), std::string::npos);

@@ -351,6 +351,17 @@ TEST_F(WebServerTest, ListensWhereThePreferencesSay) {
           "\"\npng preferences.png\nclick obj \"bOK\"\ngone \"Preferences\"\n"));
 }
 
+// Whoever only looks at the preferences changes nothing for visitors.
+TEST_F(WebServerTest, HasTheHomePageThatAMethodHasChosen) {
+  std::ofstream(TestHomeFolder() + "/shop.txt") << "Set home page(\"style.css\")\n";
+  const ServerProcess server(Sample("method \"AShop\" from shop.txt\n"));
+  ExpectCleanRun(Play(
+      server,
+      [&](pid_t) { EXPECT_EQ(Get(fPort, "/").body, ReadTestFile(WebFolder() + "/style.css")); }, {},
+      ExecuteMethod("AShop") +
+          "key cmd+,\nwait \"Preferences\"\nkey escape\ngone \"Preferences\"\n"));
+}
+
 // The list that another client changes counts here, too.
 TEST_F(WebServerTest, LetsInThoseOnTheList) {
   const ServerProcess server(Sample());

@@ -382,7 +382,7 @@ void ASOAPWizardWindow::Create() {
 
 void OpenSoapWizard() {
   if (!ASOAPWizardWindow::gWizard) {
-    LoadWebSettings();
+    StoredWebSettings();  // the prefix of methods may be another one
     auto wizard = std::make_unique<ASOAPWizardWindow>();
     ASOAPWizardWindow::gWizard = wizard.get();
     if (!wizard->OpenModeless()) return;

@@ -179,7 +179,8 @@ void EnableDependents(DialogContext& dialog) {
 }
 
 void ShowWebSettings(DialogContext& dialog) {
-  SetDialogNumVariable(dialog, kEncrypts, LoadWebSettings());
+  const StoredWebSettings stored;
+  SetDialogNumVariable(dialog, kEncrypts, gWebSettings.isSecure);
   ShowRows(dialog, kRows, gWebSettings);
   SetDialogNumVariable(dialog, kHasSessions, gWebSettings.isPlain == 0);
   SetDialogNumVariable(dialog, kPort, gWebSettings.port);
@@ -239,6 +240,7 @@ uint16_t PortIn(DialogContext& dialog, const char* variable, uint16_t otherwise)
 }
 
 void StoreWebSettings(DialogContext& dialog) {
+  const StoredWebSettings stored;
   const WebSettings before = gWebSettings;
   WebSettings& settings = gWebSettings;
   TakeRows(dialog, kRows, settings);

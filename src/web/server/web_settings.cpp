@@ -199,6 +199,18 @@ bool SaveWebSettings() {
   return ReadPrefLong("eSSL"_4, kSettingId, settings.isSecure) != 0;
 }
 
+StoredWebSettings::StoredWebSettings() : fInUse(gWebSettings) {
+  LoadWebSettings();
+  fStored = gWebSettings;
+}
+
+StoredWebSettings::~StoredWebSettings() {
+  WebSettings& settings = gWebSettings;
+  if (settings.homePage == fStored.homePage) settings.homePage = fInUse.homePage;
+  if (settings.sessionTimeout == fStored.sessionTimeout)
+    settings.sessionTimeout = fInUse.sessionTimeout;
+}
+
 void SetWebSSLPort(int32_t port) {
   gWebSettings.sslPort = static_cast<uint16_t>(port);
   SetSSLPort(gWebSettings.sslPort);

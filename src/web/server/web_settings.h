@@ -67,6 +67,20 @@ bool LoadWebSettings();
 // All but that.
 bool SaveWebSettings();
 
+// While somebody looks at them as they are stored, or changes some. The home page and the time that
+// methods have chosen for the visitors of now stay, unless he chooses others.
+class StoredWebSettings {
+ public:
+  StoredWebSettings();
+  ~StoredWebSettings();
+  StoredWebSettings(const StoredWebSettings&) = delete;
+  StoredWebSettings& operator=(const StoredWebSettings&) = delete;
+
+ private:
+  const WebSettings fInUse;
+  WebSettings fStored;
+};
+
 // The maps of the set that these name.
 void ReadCharacterMaps(WebSettings& settings);
 

@@ -74,6 +74,28 @@ TEST_F(WebSettingsTest, StayAsTheyAreWhenSomeCantBeRead) {
   EXPECT_NE(CountUnreadPreferences(), unread);
 }
 
+// Who looks at them, or changes others, leaves visitors what methods have chosen for them.
+TEST_F(WebSettingsTest, AreLookedAtBesideThoseInUse) {
+  LoadWebSettings();
+  gWebSettings.homePage = "shop.html";
+  SetWebSessionTimeout(1800);
+  {
+    const StoredWebSettings stored;
+    EXPECT_EQ(gWebSettings.homePage, "index.html");
+    gWebSettings.port = 8080;
+    SaveWebSettings();
+  }
+  EXPECT_EQ(gWebSettings.homePage, "shop.html");
+  EXPECT_EQ(gWebSettings.sessionTimeout, 108000);
+  {
+    const StoredWebSettings stored;
+    EXPECT_EQ(gWebSettings.port, 8080);
+    gWebSettings.homePage = "news.html";
+  }
+  EXPECT_EQ(gWebSettings.homePage, "news.html");
+  EXPECT_EQ(gWebSettings.sessionTimeout, 108000);
+}
+
 TEST_F(WebSettingsTest, TakeTheUsersOwnCharacters) {
   std::string map(256, 'x');
   AddToStructure("Webf"_4, -101, map);
