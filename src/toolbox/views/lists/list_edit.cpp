@@ -1,3 +1,5 @@
+#include <string>
+#include <string_view>
 #include <utility>
 
 #include "platform/draw/draw_port.h"
@@ -28,10 +30,13 @@ VRect PlaceOfEditor(const HList& list, const HListItem& item) {
   return VRect(text.left + 2, top, text.right - text.left - 4, height);
 }
 
+// A method may have given the item another text meanwhile, which stays unless the user has typed.
 void TakeText(HList& list) {
   VStr<255> text;
   list.editing.editor->GetText(text);
-  HListSetItemText(list, *list.editing.item, ByteView(text));
+  const std::string typed{std::string_view(ByteView(text))};
+  if (std::exchange(list.editing.taken, typed) != typed)
+    HListSetItemText(list, *list.editing.item, typed);
   list.changes.editedRow = HListGetItemRow(list.editing.item.get(), &list);
 }
 
@@ -61,6 +66,7 @@ bool HListEditSelectedItem(HList& list) {
   auto* editor = new VFilteredTextEdit(list.editing.window.get(), kFlags, &place);
   list.editing.editor = editor;
   list.editing.item = item;
+  list.editing.taken = item->text;
   editor->SetCharSet(list.owner->GetScript());
   editor->SetActive(true);
   editor->SetAlignment(HListIsRightToLeft(list) ? TextAlignment::kRight : TextAlignment::kLeft);

@@ -171,6 +171,7 @@ struct HList {
     std::unique_ptr<VWindow> window;
     VFilteredTextEdit* editor = nullptr;  // in the window
     Counted<HListItem> item;              // whose text is typed there, whatever is selected
+    std::string taken;                    // what the item has of it; at first its own text
     bool isPending = false;               // a pause after a click will start it
     uint32_t pendingSince = 0;
     std::optional<uint32_t> lastClick;  // that a second one can follow

@@ -57,7 +57,7 @@ void HListPopUpMenu(HList& list);
 
 bool HListEditSelectedItem(HList& list);
 bool HListIsEditing(const HList& list);
-void HListEndEditing(HList& list);     // takes the text
+void HListEndEditing(HList& list);     // takes what was typed
 void HListCommitEditing(HList& list);  // the same, and leaves the editor open
 void HListCancelEditing(HList& list);
 // Asked with the events of a form that may not be for the list. True: it ended the editing.

@@ -1,6 +1,7 @@
 #include "toolbox/views/lists/list_view.h"
 
 #include <set>
+#include <string_view>
 
 #include "platform/draw/cg_image.h"
 #include "platform/draw/draw_bits.h"
@@ -208,6 +209,26 @@ TEST_F(ListViewTest, TypedTextsBelongToTheItemWhereTheyWereBegun) {
   EXPECT_EQ(list.items.first->text, "a");
   EXPECT_EQ(list.items.first->next->text, "b");
   EXPECT_EQ(list.items.last->text, "M\x9Fnchen");
+}
+
+// Of an item that a method renames while the user only looks at its name.
+TEST_F(ListViewTest, OnlyTypedTextsReplaceThoseOfMethods) {
+  Show();
+  Click(1);
+  HListItem& item = *list.items.first;
+  HListEditSelectedItem(list);
+  HListSetItemText(list, item, "Bonn");
+  Key(kReturnCharacter);
+  EXPECT_EQ(item.text, "Bonn");
+  EXPECT_EQ(list.changes.editedRow, 1);
+
+  HListEditSelectedItem(list);
+  Key('a');
+  HListCommitEditing(list);
+  EXPECT_EQ(item.text, "a");
+  for (const char typed : std::string_view("\bBonn")) Key(typed);
+  Key(kReturnCharacter);
+  EXPECT_EQ(item.text, "Bonn");
 }
 
 TEST_F(ListViewTest, PopsUpAsAMenu) {
