@@ -3,7 +3,7 @@
 #include <string>
 #include <tuple>
 
-#include "data/records/entered_record.h"
+#include "data/records/lists_behind.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_table.h"
@@ -62,7 +62,7 @@ bool RunAboutMethod() {
   PollServer();
   const int16_t method = gLanguageHost.FindProjectMethod(gAboutMethod);
   if (method == 0) return false;
-  const OpenRecords open;
+  const ShownRecords shown;
   RunMethodHere(method);
   return true;
 }

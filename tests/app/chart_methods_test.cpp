@@ -111,6 +111,36 @@ click obj "vDiscard"
   EXPECT_NE(server.Dump().find("\"Firm 003Abcde\", 1988-04-04, \"5550007\""), std::string::npos);
 }
 
+// Its method looks another one up, and nobody has asked for that in the list.
+TEST(ChartMethodsTest, AboutLeavesTheListAsItWas) {
+  std::string database = PrepareSample();
+  WriteHomeFile("methods/startup.txt", "Set about item(\"About Firms\";\"AFirm\")\n");
+  WriteHomeFile("methods/firm.txt",
+                "Query([Companies];[Companies]ID;=;50)\nAlert([Companies]Name)\n");
+  database.insert(database.find("method \"Report\""),
+                  "method \"Startup\" from methods/startup.txt\n"
+                  "method \"AFirm\" from methods/firm.txt\n");
+  ExpectCleanRun(ServerProcess(database), R"(
+wait "Companies: 120 of 120"
+menu 1 1
+idle 20
+key return
+idle 60
+wait "Companies: 120 of 120"
+click obj "Name" "Firm 003" x2
+wait "Entry for"
+menu 1 1
+idle 20
+key return
+idle 20
+png about.png
+key escape
+idle 60
+wait "Companies: 120 of 120"
+key cmd+q
+)");
+}
+
 // The page of a window answers to what the user does there, and the database to a wrong call.
 TEST(ChartMethodsTest, HearOfErrorsAndOfWhatUsersDraw) {
   std::string database = PrepareSample();

@@ -149,6 +149,12 @@ void SelectionOfList::Drop() {
   if (!fCopy.empty()) std::ignore = ClearNamedSelection(std::exchange(fCopy, {}));
 }
 
+ShownRecords::ShownRecords() {
+  for (const auto& state : gRecordHost.Current().tables)
+    if (IsListOpen(state->table) || SelectedForRecords().Has(state->table))
+      fSelections.emplace_back(*state);
+}
+
 // --- Behind forms ---
 
 ListsBehind::ListsBehind(int16_t formTable) : fOfMethod(std::exchange(*gOfMethod, {})) {

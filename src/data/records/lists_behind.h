@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <list>
 #include <optional>
 #include <string>
 #include <vector>
@@ -67,6 +68,17 @@ class WalkedSelection {
  private:
   TableState& fState;
   SelectionOfList fSelection;
+};
+
+// While methods run that look others up beside lists and forms, where nobody has asked for these.
+// The user goes on with his open records, his lists, and what belongs to the record in front.
+class ShownRecords {
+ public:
+  ShownRecords();
+
+ private:
+  const OpenRecords fOpen;
+  std::list<WalkedSelection> fSelections;
 };
 
 // While a form is open that a method shows. Current records come back, too.

@@ -1,7 +1,6 @@
 #include "chart/document/text/reference_values.h"
 
 #include <algorithm>
-#include <list>
 #include <utility>
 
 #include "chart/document/objects/object_geometry.h"
@@ -9,10 +8,8 @@
 #include "chart/document/text/page_text.h"
 #include "chart/document/text/reference_list.h"
 #include "data/records/auto_relations.h"
-#include "data/records/entered_record.h"
 #include "data/records/lists_behind.h"
 #include "data/records/record_host.h"
-#include "data/records/related_records.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/value_text.h"
@@ -38,14 +35,9 @@ OwnedHandle AsHandle(std::string_view bytes) {
   return OwnedHandle(NewHandleOf(bytes.data(), bytes.size()));
 }
 
-// Its methods may look others up. Pages are drawn at any time, so nobody has asked for these in his
-// list, or among those that belong to his record.
+// Pages are drawn at any time.
 OwnedValue RunMethodsOfFormula(Handle tokens) {
-  const OpenRecords open;
-  std::list<WalkedSelection> selections;
-  for (const auto& state : gRecordHost.Current().tables)
-    if (IsListOpen(state->table) || SelectedForRecords().Has(state->table))
-      selections.emplace_back(*state);
+  const ShownRecords shown;
   return ExecuteFormula(tokens, {});
 }
 

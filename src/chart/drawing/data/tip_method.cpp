@@ -1,6 +1,6 @@
 #include "chart/drawing/data/tip_method.h"
 
-#include "data/records/entered_record.h"
+#include "data/records/lists_behind.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/run/method_runner.h"
@@ -24,7 +24,7 @@ void CallTipMethod(const DataTips& tips, int32_t area, int32_t chart, const Char
     value.type = kZvLongint;
     value.longint = number;
   }
-  const OpenRecords open;
+  const ShownRecords shown;
   RunProjectMethod(method, {.parameters = parameters.slots});
 }
 
