@@ -202,6 +202,21 @@ TEST_F(DesignTest, MethodsAreMadeRenamedDeletedAndTakenBack) {
   });
 }
 
+TEST_F(DesignTest, AllCallsFollowANewName) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    int16_t code = 0, caller = 0;
+    ASSERT_TRUE(CreateMethodFromText("Twice", "$0:=$1*2", code));
+    std::string calls;
+    for (int line = 0; line < 600; ++line) calls += "$0:=Twice($1)\r";
+    for (const char* name : {"Caller 1", "Caller 2", "Caller 3"})
+      ASSERT_TRUE(CreateMethodFromText(name, calls, caller));
+    ASSERT_TRUE(RenameMethod(code, "Double", MethodCalls::kFollow));
+    for (const char* name : {"Caller 1", "Caller 2", "Caller 3"})
+      EXPECT_EQ(TextOf(FindCode(name)).find("Twice"), std::string::npos) << name;
+  });
+}
+
 // What names a method or a form by its name follows a new one, and comes back with the old one.
 TEST_F(DesignTest, WhatNamesAnObjectFollowsItsNewName) {
   const SampleServer server;

@@ -21,7 +21,7 @@ enum class SearchFor : bool {
 };
 // In any case, by methods and lines. Each line stands there once. `most`: no more than so many.
 std::vector<CodePlace> FindInCode(std::string_view text, SearchFor what = SearchFor::kText,
-                                  size_t most = 1000);
+                                  size_t most = SIZE_MAX);
 
 // As texts are compared here: in upper case, without accents. Each character stays where it is.
 std::string FoldForSearch(std::string_view text);

@@ -64,8 +64,9 @@ void ExplorerSearch::AddNames(std::string_view text, DesignList& page) {
 
 // Below the methods, forms and tables that they belong to.
 void ExplorerSearch::AddLines(std::string_view text) {
+  constexpr size_t kMostShown = 1000;
   std::map<int16_t, HListItem*> owners;
-  for (const CodePlace& place : FindInCode(text)) {
+  for (const CodePlace& place : FindInCode(text, SearchFor::kText, kMostShown)) {
     const CodeOwner* owner = FindCodeOwner(place.code);
     if (!owner) continue;
     HListItem*& parent = owners[place.code];
