@@ -7,6 +7,7 @@
 #include "design/common/design_change.h"
 #include "design/common/design_commands.h"
 #include "design/common/design_process.h"
+#include "design/common/name_search.h"
 #include "design/common/stored_forms.h"
 #include "design/common/stored_methods.h"
 #include "design/formeditor/form_paper.h"
@@ -263,6 +264,20 @@ TEST_F(DesignTest, AMethodKeepsItsNameWhileMenusCantBeRead) {
     EXPECT_EQ(FindCode("ExportPeople"), code);
     server.Refuse("");
     EXPECT_TRUE(RenameMethod(code, "Export", MethodCalls::kFollow));
+  });
+}
+
+TEST_F(DesignTest, AMethodThatCouldNotBeReadIsSearchedTheNextTime) {
+  static const SampleServer server;
+  RunApplication(server, [] {
+    int16_t code = 0;
+    ASSERT_TRUE(CreateMethodFromText("Sweep", "` with a broom", code));
+    ASSERT_NE(TextOf(code), "");
+    PurgePseudoResourcesForMemory(INT32_MAX);
+    server.Refuse("24 -10605\n201 -10605");
+    EXPECT_EQ(FindInCode("broom").size(), 0u);
+    server.Refuse("");
+    EXPECT_EQ(FindInCode("broom").size(), 1u);
   });
 }
 

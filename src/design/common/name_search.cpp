@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <optional>
 #include <set>
+#include <utility>
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/word_break.h"
@@ -36,7 +38,8 @@ struct {
   bool isOld = true;
 } gAll;
 
-std::string ReadText(int16_t code) {
+// Nothing: it can't be read.
+std::optional<std::string> ReadText(int16_t code) {
   const LoadedMethod method = LoadMethodCode(code);
   if (!method.code) return {};
   const CodeOwner* owner = FindCodeOwner(code);
@@ -54,12 +57,18 @@ void LoadTexts() {
     GetAllIndPseudoResources(kCodeType, CountPseudoResources(kCodeType));  // in few exchanges
     for (const int16_t code : GetPseudoResourceIDs(kCodeType)) gOldTexts.insert(code);
   }
+  std::set<int16_t> unread;  // the next search tries again
   while (!gOldTexts.empty()) {
     const int16_t code = *gOldTexts.begin();
     gOldTexts.erase(gOldTexts.begin());  // it can become old again while it is read
-    gTexts[code] = ReadText(code);
-    gAll.isOld = true;
+    if (std::optional<std::string> text = ReadText(code)) {
+      gTexts[code] = std::move(*text);
+      gAll.isOld = true;
+    } else {
+      unread.insert(code);
+    }
   }
+  gOldTexts = std::move(unread);
 }
 
 void JoinTexts() {
