@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <fstream>
+#include <iterator>
 #include <ranges>
 
 #include "server/file_head.h"
@@ -35,6 +36,16 @@ std::string FirstLine(const fs::path& folder) {
   std::string line;
   std::getline(std::ifstream(folder / kContents), line);
   return line;
+}
+
+fs::path FilesOf(const BackupSets::Set& set) { return fs::path(set.file).replace_extension(); }
+
+// An empty line stands for what couldn't be copied along.
+bool IsWhole(const BackupSets::Set& set) {
+  std::ifstream contents(FilesOf(set) / kContents);
+  for (std::string line; std::getline(contents, line);)
+    if (line.empty()) return false;
+  return true;
 }
 
 // Somebody may have put things of his own beside them: those stay.
@@ -125,10 +136,15 @@ std::optional<BackupSets::Set> BackupSets::FindLast(const fs::path& folder, Kind
 }
 
 void BackupSets::RemoveOld(const fs::path& folder, Kind kind, size_t keeps) const {
-  const std::vector<Set> sets = List(folder, kind);
+  std::vector<Set> sets = List(folder, kind);
+  const auto whole = std::find_if(sets.rbegin(), sets.rend(), IsWhole);
+  if (whole != sets.rbegin() && whole != sets.rend()) {
+    sets.erase(std::next(whole).base());
+    keeps = std::max<size_t>(keeps - 1, 1);  // the newest one stays in any case
+  }
   for (size_t i = 0; i + keeps < sets.size(); ++i) {
     RemoveCopy(sets[i].file);
-    const fs::path files = sets[i].file.parent_path() / sets[i].file.stem();
+    const fs::path files = FilesOf(sets[i]);
     std::error_code error;
     if (!fs::exists(sets[i].file, error) && FirstLine(files) == std::string(kFirstWords) + fOwner)
       RemoveCopied(files);
@@ -192,6 +208,11 @@ fs::path NewSet::PlaceFor(const fs::path& item) {
   std::ofstream(fWork / kContents, std::ios::app) << name << '\n';
   fHasFiles = true;
   return fWork / name;
+}
+
+void NewSet::NoteMissing() {
+  std::ofstream(fWork / kContents, std::ios::app) << '\n';
+  fHasFiles = true;
 }
 
 // The database comes last: whoever sees it finds all the rest.

@@ -32,6 +32,8 @@ class BackupSets {
   // The oldest first. Each is opened: who wants the last one alone asks for that.
   std::vector<Set> List(const std::filesystem::path& folder, Kind kind) const;
   std::optional<Set> FindLast(const std::filesystem::path& folder, Kind kind) const;
+  // The last one with all the files that were to come along is among those that stay: it may be the
+  // only place where they still are.
   void RemoveOld(const std::filesystem::path& folder, Kind kind, size_t keeps) const;
   void RemoveUnfinished(const std::filesystem::path& folder) const;  // of a server that was cut off
 
@@ -59,6 +61,7 @@ class NewSet {
   std::filesystem::path Database() const;                     // to be written there
   // A place for a file or folder that is copied along. Two of one name get two.
   std::filesystem::path PlaceFor(const std::filesystem::path& item);
+  void NoteMissing();  // one of them that can't be copied, or not all of it
   // From now on it counts.
   [[nodiscard]] bool Finish();
   std::filesystem::path Result() const;  // the database in it, then

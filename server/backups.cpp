@@ -239,6 +239,7 @@ int16_t Backups::CopyFiles() {
     if (!source.empty() && CopyTree(source, fNew->PlaceFor(source), IsPartOfSet, fStops)) continue;
     if (fStops) return kBackupStopped;
     status = kBackupLacksFile;
+    fNew->NoteMissing();
     std::fprintf(stderr, "%s is not copied along, or not all of it\n",
                  source.empty() ? name.c_str() : source.c_str());
   }

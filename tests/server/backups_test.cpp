@@ -98,6 +98,23 @@ TEST(Backups, KeepTheLastThreeOfEachKind) {
   EXPECT_EQ(database.Sets(), (Names{"0001", "by hand 0003", "by hand 0004", "by hand 0005"}));
 }
 
+// Their disk has failed, or isn't mounted: nobody may notice for days.
+TEST(Backups, KeepTheLastFilesThatTheyHave) {
+  const Fixture database;
+  const fs::path home = database.path.parent_path(), letters = home / "letters",
+                 folder = home / "copies";
+  WriteText(letters / "ann.txt", "Dear Ann");
+  fs::create_directories(folder);
+  WriteSettings(database.path, folder, {letters});
+  BackUp(database.path, database.options, 2);
+  fs::remove_all(letters);
+  BackUp(database.path, database.options, 5, -10605);
+  const std::string name = database.path.stem().string();
+  EXPECT_EQ(TextOf(folder / (name + " by hand 0003/letters/ann.txt")), "Dear Ann");
+  EXPECT_FALSE(fs::exists(folder / (name + " by hand 0002.zvdb")));
+  EXPECT_FALSE(fs::exists(folder / (name + " by hand 0004.zvdb")));
+}
+
 // Last year's database, and the firm's letters, may have the name of a copy.
 TEST(Backups, LeaveAloneWhatOnlyHasTheirName) {
   const Fixture database;
@@ -153,6 +170,9 @@ TEST(Backups, BringFilesAlongEachInItsPlace) {
   fs::create_directory_symlink(home / "north", office / "link");
   WriteText(files / "note.txt", "mine");
   BackUp(database.path, database.options, 3, -10605);
+  EXPECT_EQ(TextOf(files / "prices.csv"), "north") << "the last set with all files";
+  fs::remove(office / "link");
+  BackUp(database.path, database.options, 3);
   EXPECT_FALSE(fs::exists(folder / (name + " by hand 0002.zvdb")));
   EXPECT_EQ(1, std::distance(fs::directory_iterator(files), {}));
 }
