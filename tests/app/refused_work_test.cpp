@@ -83,6 +83,24 @@ TEST(RefusedWork, OnANewNameOfAMethodKeepsTheProgramOpen) {
   )");
 }
 
+// It is still there, and may be read the next time.
+TEST(RefusedWork, OnARecordLeavesItInTheList) {
+  const SampleServer server;
+  server.Refuse("89 -10605 0 1");
+  ExpectCleanRun(server, R"(
+    wait "Companies: 120 of 120"
+    click obj "ID" 3 x2
+    click obj "bOK"
+    idle 20
+    wait "Companies: 120 of 120"
+    click obj "ID" 3 x2
+    wait "Entry for Companies"
+    key escape
+    wait "Companies: 120 of 120"
+    key cmd+q
+  )");
+}
+
 // One message, not one for each row, and then again whenever the list is drawn.
 TEST(RefusedWork, OnRelatedRecordsIsToldOnceForAList) {
   const SampleServer server;

@@ -82,10 +82,12 @@ void EntryRecord::UnmarkTable() {
 bool DropRecordThatIsGone(int16_t table) {
   const TableState& state = *StateOfTable(table);
   if (!IsStandIn(state)) return false;
-  if (state.lockedByOther) ShowRecordLockedAlert(table);
+  const bool isGone = state.lockedByOther;  // else it couldn't be read, which has been told
+  if (isGone) ShowRecordLockedAlert(table);
   const int32_t record = state.record;
   UnloadCurrentRecord(table);
-  RemoveFromSelection(table, std::span(&record, 1));  // its row would stay, and be empty
+  // Its row would stay, and be empty.
+  if (isGone) RemoveFromSelection(table, std::span(&record, 1));
   return true;
 }
 

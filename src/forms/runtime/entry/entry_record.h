@@ -119,8 +119,8 @@ class EntryRecord {
   bool fTableWasMarked = true;
 };
 
-// After a load. True: another user has deleted it; the table is left without a record, and the user
-// is told.
+// After a load. True: another user has deleted it, or it can't be read; the table is left without a
+// record, and the user is told.
 bool DropRecordThatIsGone(int16_t table);
 
 }  // namespace zv
