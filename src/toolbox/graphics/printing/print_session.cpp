@@ -12,6 +12,14 @@ struct {
   int32_t holders = 0;
 } gSession;
 
+// It was switched off or removed since it was chosen.
+bool IsPrinterGone(const PrintRecord& record) {
+  uint16_t destination = kPMDestinationPrinter;
+  PMSessionGetDestinationType(gSession.session, record.Settings(), &destination);
+  return destination == kPMDestinationPrinter && !record.printer.empty() &&
+         GetPrintRecordPrinterID(record) != record.printer;
+}
+
 }  // namespace
 
 void PrintSessionCreate() {
@@ -32,6 +40,11 @@ void PrintSessionSetError(int32_t code) { PMSessionSetError(gSession.session, co
 int16_t PrintSessionBeginDocument(PrintRecord& record) {
   ApplyPrintRecordPrinter(record);
   ApplyPrintRecordDestination(record);
+  // Nobody would look for the document on another one, or in a file.
+  if (IsPrinterGone(record)) {
+    PrintSessionSetError(kPMPrintFailedErr);
+    return PrintSessionError();
+  }
   PMSessionDropEarlyPages(gSession.session, true);  // forms print from their first record on
   PMSessionBeginDocument(gSession.session, record.Settings(), record.Format());
   return PrintSessionError();

@@ -143,6 +143,18 @@ TEST_F(PrintRecordTest, PrintsWithItsPrinterAndDestination) {
   EXPECT_EQ(PrintSessionEndDocument(), 0);
 }
 
+TEST_F(PrintRecordTest, PrintsOnNoOtherPrinterThanItsOwn) {
+  PrintRecord record;
+  record.printer = u"Office";  // which is switched off
+  const StPrintSession session;
+  EXPECT_EQ(PrintSessionBeginDocument(record), kPMPrintFailedErr);
+  EXPECT_NE(PrintSessionEndDocument(), 0);
+  record.destination = kPrintToPdfFile;
+  EXPECT_EQ(PrintSessionBeginDocument(record), 0);
+  EXPECT_EQ(PrintSessionBeginPage(), 0);
+  EXPECT_EQ(PrintSessionEndDocument(), 0);
+}
+
 TEST(PrintersTest, OneDocumentDoesNotGoToThePrinterOfAnother) {
   const std::string folder = TestHomeFolder(), program = folder + "/lpstat";
   std::ofstream(program) << "#!/bin/sh\n[ $1 = -e ] && echo Office\n";
