@@ -93,22 +93,46 @@ bool BeginsExponent(std::string_view text) {
          (IsDigit(text[1]) || text[1] == '-' || text[1] == '+');
 }
 
-// The characters of a number in their order, with "." as the point.
+int32_t DigitAt(std::string_view text, size_t place) {
+  return place < text.size() ? DigitOfCharacter(CharacterCodeAt(text, place).code) : -1;
+}
+
+// The point or dash before a number can belong to the words there: "No. 12", "Fr.12", "T-shirt 12".
+bool BelongsToWord(std::string_view text, size_t place) {
+  const auto isLetter = [&](size_t i) {
+    return i < text.size() && std::isalpha(static_cast<uint8_t>(text[i]));
+  };
+  const bool isBehindLetter = place > 0 && isLetter(place - 1);
+  if (text[place] == '-') return isBehindLetter && isLetter(place + 1);
+  return isBehindLetter || DigitAt(text, place + 1) < 0;
+}
+
+// The characters of a number in their order, with "." as the point. What follows its last digit is
+// none of them: "2.5 lb.", "49.-", "12 - Hamburg".
 std::string NumericCharacters(std::string_view text, char separator) {
   std::string result;
+  size_t end = 0;  // behind the last digit
   for (size_t i = 0; i < text.size();) {
     const CharacterCode character = CharacterCodeAt(text, i);
     const int32_t digit = DigitOfCharacter(character.code);
+    const bool isPoint = character.code == static_cast<uint8_t>(separator);
     if (digit >= 0) {
       result += static_cast<char>('0' + digit);
-    } else if (character.code == static_cast<uint8_t>(separator)) {
-      result += '.';
-    } else if (character.code == '-' || BeginsExponent(text.substr(i))) {
+      end = result.size();
+    } else if (isPoint || character.code == '-') {
+      if (end > 0 || !BelongsToWord(text, i)) result += isPoint ? '.' : '-';
+    } else if (BeginsExponent(text.substr(i))) {
       result += text[i];
     }
     i += character.bytes;
   }
-  return result;
+  return result.substr(0, end);
+}
+
+// "12.50-", as books and many exports have it.
+bool EndsInMinus(std::string_view text) {
+  text = TrimBlanks(text);
+  return text.size() > 1 && text.back() == '-' && IsDigit(text[text.size() - 2]);
 }
 
 // Of a number's text.
@@ -429,12 +453,13 @@ void FormatReal(double value, PBuffer text, bool useFullStop) {
 double ParseReal(PView text, bool useFullStop) {
   std::string number = NumericCharacters(WithMinus(text.substr(0, kFormattedLength)),
                                          useFullStop ? '.' : gSettings.decimalSeparator);
-  if (number == ".") number.clear();
   for (int16_t position = 1; !number.empty(); position = 1) {
     if (TestNumericPrefix(std::string_view(number), position)) break;
     number.erase(0, 1);
   }
-  return number.empty() ? 0 : DecimalTextToDouble(std::string_view(number));
+  if (number.empty()) return 0;
+  const double value = DecimalTextToDouble(std::string_view(number));
+  return EndsInMinus(text) ? -std::abs(value) : value;
 }
 
 PStr<80> StoredNumberForUser(PView stored, bool isWhole) {

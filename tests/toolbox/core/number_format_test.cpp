@@ -78,7 +78,15 @@ TEST(NumberFormatTest, ReadingIsLenient) {
                {"\xD0 5", -5},
                {"\xD1$1.5", -1.5},
                {"Room \xD0 5", 5},
-               {"1\xD0", 1}};
+               {"1\xD0", 1},
+               {"- 5", -5},
+               {"$.50", 0.5},
+               {"EUR-1.5", -1.5},
+               {"EUR -.5", -0.5},
+               {"1,234.50", 1234.5},
+               {"12.", 12},
+               {"12. 50", 12.5},
+               {"12-14", -14}};
   for (const auto& c : cases) EXPECT_EQ(ParseReal(c.text), c.value) << c.text;
   gSettings.decimalSeparator = ',';
   EXPECT_EQ(ParseReal("1,5"), 1.5);
@@ -87,6 +95,34 @@ TEST(NumberFormatTest, ReadingIsLenient) {
     PStr<80> text;
     FormatReal(value, text);
     EXPECT_EQ(ParseReal(text), value);
+  }
+}
+
+TEST(NumberFormatTest, SignsOfTheWordsAroundANumberAreNoneOfIts) {
+  const struct {
+    char separator;
+    const char* text;
+    double value;
+  } cases[] = {{'.', "2.5 lb.", 2.5},
+               {'.', "12.50 Fr.", 12.5},
+               {'.', "No. 12", 12},
+               {'.', "Fr.12", 12},
+               {'.', "Fr. 12.50", 12.5},
+               {'.', "Rs. 1500", 1500},
+               {'.', "49.-", 49},
+               {'.', "12 - Hamburg", 12},
+               {'.', "T-shirt 12", 12},
+               {'.', "3 T-shirts", 3},
+               {'.', "7 coffee-pots", 7},
+               {'.', "12.50-", -12.5},
+               {'.', "100- ", -100},
+               {',', "49,-", 49},
+               {',', "1.250,50 EUR, net", 1250.5},
+               {',', "Meier, 12", 12},
+               {',', "12,50-", -12.5}};
+  for (const auto& c : cases) {
+    gSettings.decimalSeparator = c.separator;
+    EXPECT_EQ(ParseReal(c.text), c.value) << c.text;
   }
 }
 
