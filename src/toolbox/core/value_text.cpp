@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <initializer_list>
 #include <string>
 
 #include "platform/files/date_time.h"
@@ -208,10 +209,20 @@ std::string DateText(const DateRecord& date, int32_t format) {
   }
 }
 
-bool IsAfternoon(std::string_view text) {
-  const std::string mark = TextOf(kAfternoonMarkText);
-  return (!mark.empty() && text.find(mark) != std::string_view::npos) ||
-         text.find('p') != std::string_view::npos;
+// Whole words in capitals: "8:30 Praxis" is in the morning, and "12:15 à Paris" at noon.
+bool HasWord(std::string_view text, std::initializer_list<std::string_view> wanted) {
+  std::string word;
+  for (size_t i = 0; i <= text.size(); ++i) {
+    const auto character = i < text.size() ? static_cast<uint8_t>(text[i]) : uint8_t{0};
+    const uint8_t plain = UpperChar(character);
+    if (plain >= 'A' && plain <= 'Z') {
+      word += static_cast<char>(UpperCharKeepDiacritics(character));
+      continue;
+    }
+    if (!word.empty() && std::ranges::find(wanted, word) != wanted.end()) return true;
+    word.clear();
+  }
+  return false;
 }
 
 }  // namespace
@@ -281,8 +292,8 @@ bool ParseTime(PView text, int32_t& seconds) {
   constexpr int32_t kMostHours = INT32_MAX / 3600 - 1;
   DateRecord date;
   if (ParseIsoDateTime(text, date, seconds)) return true;
-  const bool afternoon = IsAfternoon(text);
-  const bool morning = text.find_first_of("aA") != std::string_view::npos;
+  const bool afternoon = HasWord(text, {TextOf(kAfternoonMarkText), "P", "PM"});
+  const bool morning = HasWord(text, {"A", "AM"});
   const size_t first = text.find_first_not_of(' ');
   const bool isNegative = first != text.npos && WithMinus(text)[first] == '-';
   NumberReader reader(text);
