@@ -11,6 +11,7 @@
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "lang/values/array_value.h"
+#include "lang/values/value_kinds.h"
 #include "net/link/language_host.h"
 #include "net/link/request_link.h"
 #include "net/link/server_connection.h"
@@ -18,6 +19,8 @@
 #include "toolbox/core/handle_buffer.h"
 #include "toolbox/core/int64.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/core/settings.h"
+#include "toolbox/core/typed_values.h"
 
 namespace zv {
 namespace {
@@ -80,6 +83,37 @@ OwnedValue TextsOfNumbers(const TypedValue& numbers) {
 bool IsInteger64Field(int16_t table, int16_t field) {
   const TableDefinition definition = GetTable(table);
   return definition.HasField(field) && definition.Field(field).type == kInteger64Field;
+}
+
+// Texts have numbers as people write them, and the server knows the point alone. Where that parts
+// thousands, "1.250" would be stored as 1.25, and 12.5 come back as 125.
+bool HasWrittenNumbers(const TypedValue& array, int16_t table, int16_t field) {
+  const bool areTexts = array.type == kZvTextArray || array.type == kZvStringArray;
+  const TableDefinition definition = GetTable(table);
+  return areTexts && gSettings.decimalSeparator != '.' && definition.HasField(field) &&
+         IsAnyNumber(definition.Field(field).type);
+}
+std::string NumberForServer(PView text) {
+  std::string number(text);
+  if (!ReadTypedNumber(text)) return number;  // "12.50" can only mean that, and "abc" is refused
+  std::erase_if(number, [](char c) { return c == gSettings.thousandsSeparator || c == ' '; });
+  std::ranges::replace(number, gSettings.decimalSeparator, '.');
+  return number;
+}
+OwnedValue NumbersForServer(const TypedValue& texts) {
+  OwnedValue numbers;
+  InitTextArrayValue(numbers);
+  for (int32_t i = 1; i <= GetArraySize(texts); ++i)
+    if (!AppendTextArrayElement(numbers, NumberForServer(ArrayElementText(texts, i)))) return {};
+  return numbers;
+}
+void WriteNumbersForUser(TypedValue& texts) {
+  for (int32_t i = 1; i <= GetArraySize(texts); ++i) {
+    std::string number(ArrayElementText(texts, i));
+    if (number.find('.') == number.npos) continue;
+    std::ranges::replace(number, '.', gSettings.decimalSeparator);
+    SetTextArrayElement(texts, i, std::string_view(number));
+  }
 }
 
 bool SwapsValues() { return ServerByteOrder() != std::endian::big; }
@@ -149,6 +183,8 @@ int16_t ACVCritArray::Receive(int32_t first, int32_t last, bool& typesDiffer) {
   for (size_t i = 0; i < values.size(); ++i) {
     if (TravelsAsText(fEntries[i])) values[i] = NumbersOfTexts(values[i]);
     if (values[i].type == kZvUndefined) return kMemoryFull;
+    if (HasWrittenNumbers(values[i], fEntries[i].table, fEntries[i].field))
+      WriteNumbersForUser(values[i]);
     const ArrayKind wanted = KindOf(fEntries[i].value);
     const bool isFixed = gCompiledVariables.AreUsed() && wanted.type != ArrayKind().type;
     if (isFixed && !AreSameKind(wanted, KindOf(values[i])))
@@ -220,8 +256,11 @@ bool ACVCritArray::ArraysToSelection(bool usesSelection, Reporting reporting) {
   }
   for (const Entry& entry : fEntries) {
     const bool isLong = entry.value.type == kZvInteger64Array;
-    const OwnedValue texts = isLong ? TextsOfNumbers(entry.value) : OwnedValue();
-    HBufPutValue(body, isLong ? texts : entry.value);
+    const bool isWritten = HasWrittenNumbers(entry.value, entry.table, entry.field);
+    const OwnedValue texts = isLong      ? TextsOfNumbers(entry.value)
+                             : isWritten ? NumbersForServer(entry.value)
+                                         : OwnedValue();
+    HBufPutValue(body, isLong || isWritten ? texts : entry.value);
   }
   int16_t error = body.error != 0 ? kMemoryFull : 0;
   if (error == 0)

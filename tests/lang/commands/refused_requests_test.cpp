@@ -4,6 +4,7 @@
 
 #include "tests/lang/commands/record_commands_fixture.h"
 #include "toolbox/core/run_state.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {
@@ -300,6 +301,32 @@ TEST_F(WrongArgumentsTest, StoreNoPartsOfTexts) {
       "Arrays to fields(texts;[Firms]Turnover)\nSelect all records([Firms])\n"
       "total:=Sum([Firms]Turnover)");
   EXPECT_EQ(Number("total"), 19.5);
+}
+
+// As in fields and for "Text to number".
+TEST_F(WrongArgumentsTest, TakeNumbersInTextsAsTheDesktopWritesThem) {
+  Run("Set error method(\"Take it\")");
+  gSettings.decimalSeparator = ',';
+  gSettings.thousandsSeparator = '.';
+  const struct {
+    const char *text, *shown;
+    double value;
+  } cases[] = {{"1.250", "1250", 1250},   {"1.250,50", "1250,5", 1250.5}, {"12,5", "12,5", 12.5},
+               {"12.50", "12,5", 12.5},   {"-3,25", "-3,25", -3.25},      {" 7 ", "7", 7},
+               {"0.125", "0,125", 0.125}, {"1e-3", "0,001", 0.001}};
+  for (const auto& [text, shown, value] : cases) {
+    SCOPED_TRACE(text);
+    Run("error:=0\nSelect all records([Firms])\nReduce selection([Firms];1)\n"
+        "Declare text array(texts;1)\ntexts{1}:=\"" +
+        std::string(text) +
+        "\"\nArrays to fields(texts;[Firms]Turnover)\nis:=[Firms]Turnover\n"
+        "Declare text array(back;0)\nFields to arrays([Firms]Turnover;back)\nshown:=back{1}");
+    EXPECT_EQ(Number("error"), 0);
+    EXPECT_EQ(Number("is"), value);
+    EXPECT_EQ(Text("shown"), shown);
+  }
+  Run("texts{1}:=\"12,5 m\"\nArrays to fields(texts;[Firms]Turnover)");
+  EXPECT_NE(Number("error"), 0);
 }
 
 // Names were 0 in an array that a field of numbers had used before. Numbers are converted.
