@@ -62,7 +62,7 @@ std::vector<LibraryPicture> ListLibraryPictures() {
 int16_t FindPictureListEntry(PView name) {
   const std::vector<LibraryPicture> pictures = ListLibraryPictures();
   const auto found = std::ranges::find_if(pictures, [&](const LibraryPicture& picture) {
-    return CompareKeyStrings(picture.name, name) == 0;
+    return AreTextsEqual(picture.name.View(), name);  // "@anna" names no Susanna
   });
   return found == pictures.end() ? kNoLibraryPicture : found->id;
 }

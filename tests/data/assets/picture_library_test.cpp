@@ -28,6 +28,7 @@ TEST_P(PictureLibraryTest, NothingOfADeletedPictureStays) {
   EXPECT_EQ(FindPictureListEntry("Logo"), kNoLibraryPicture);
   EXPECT_EQ(RemoveLibraryPicture(7), 0);
   EXPECT_EQ(FindPictureListEntry("OTHER"), 8);
+  EXPECT_EQ(FindPictureListEntry("@her"), kNoLibraryPicture) << "a name, and no pattern";
 }
 
 TEST_P(PictureLibraryTest, APictureThatSomebodyDrawsInStaysWhole) {

@@ -88,7 +88,7 @@ ProcessNumber LastProcessNumber() {
 ProcessNumber FindProcessByName(PView name) {
   ProcessNumber found = 0;
   ForEachUser([&](TaskUser& user) {
-    if (CompareKeyStrings(user.name, name) == kTextsEqual) found = user.number;
+    if (AreTextsEqual(user.name.View(), name)) found = user.number;
   });
   return found;
 }

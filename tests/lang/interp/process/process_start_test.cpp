@@ -85,6 +85,7 @@ TEST_F(ProcessStartTest, FindsTheLastProcessOfAName) {
   const ProcessNumber second = Start("Twin", Idle);
   EXPECT_EQ(FindProcessByName("twin"), second);
   EXPECT_EQ(FindProcessByName("nobody"), 0);
+  EXPECT_EQ(FindProcessByName("@win"), 0) << "a name, and no pattern";
 }
 
 TEST_F(ProcessStartTest, WaitsForTheNewProcess) {
