@@ -391,7 +391,7 @@ void NewChartDialog::WriteFormula(const ValueList& list) {
   const TableDefinition table = GetTable(fChoice.table);
   if (!tokens) return;
   if (row < columns.size() && !columns[row].formula.empty())
-    TokenizeLine(table, tokens.get(), columns[row].formula);
+    TokenizeLine(table, tokens.get(), columns[row].formula, TextEscapes::kRead);
   if (!OpenFormulaEditor(table, tokens.get(), FormulaUse::kValue)) return;
   const std::string formula = TokensToText(table, tokens.get()).text;
   if (!formula.empty()) PutValue(list, row, {.field = 0, .formula = formula});

@@ -57,7 +57,7 @@ class ChartValueList {
 
 struct ChartSeries {
   int16_t field = 0;    // 0 and less: the formula
-  std::string formula;  // as it is stored
+  std::string formula;  // as TokensToText writes it
   ChartValueList values;
   FormulaOrigin origin = FormulaOrigin::kTyped;
   bool operator==(const ChartSeries&) const = default;

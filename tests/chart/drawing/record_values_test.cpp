@@ -5,7 +5,10 @@
 #include "chart/drawing/data/tip_method.h"
 #include "chart/drawing/plot/chart_text.h"
 #include "data/records/current_record.h"
+#include "lang/interp/run/command_args.h"
+#include "lang/interp/run/dispatcher.h"
 #include "lang/tokens/command_enabler.h"
+#include "resources/lang/text_commands.h"
 #include "tests/data/records/records_fixture.h"
 #include "tests/lang/interp/run/record_methods.h"
 #include "tests/support/test_places.h"
@@ -58,6 +61,19 @@ TEST_F(RecordValues, FormulasWithoutACurrentRecord) {
   ASSERT_EQ(ReadCategoriesAndSeries(kFirms, 2, {SeriesOf(0, "[Firms]Turnover*2")}, data), kChartOk);
   EXPECT_EQ(data.CategoryCount(), 3u);
   EXPECT_FALSE(State(kFirms).isLoaded);
+}
+
+// As the formula editor writes them.
+TEST_F(RecordValues, TextsInFormulasHaveEscapes) {
+  RegisterCommand(kLengthCommand, [](CommandParams& params) {
+    SetResultNumber(params, static_cast<double>(ArgText(params, 1).size()));
+  });
+  for (const char* formula : {R"(Length("\\"))", R"(Length("\""))", R"(Length("\r"))"}) {
+    ChartData data;
+    ASSERT_EQ(ReadCategoriesAndSeries(kFirms, 2, {SeriesOf(0, formula)}, data), kChartOk)
+        << formula;
+    EXPECT_EQ(data.Value(0, 0), 1) << formula;
+  }
 }
 
 TEST_F(RecordValues, FormulasThatMakeNoSenseOrAreForbidden) {

@@ -64,7 +64,8 @@ class SeriesFormula {
  public:
   SeriesFormula(const ChartSeries& series, int16_t table) : fTokens(NewHandle(0)), fTable(table) {
     fIsSound =
-        fTokens && TokenizeLine(GetTable(table), fTokens.get(), series.formula) &&
+        fTokens &&
+        TokenizeLine(GetTable(table), fTokens.get(), series.formula, TextEscapes::kRead) &&
         CheckFormulaTokens(fTokens.get(), Assignments::kRefused, series.origin) == kSoundFormula;
     if (fIsSound) fFormula = std::make_unique<RecordFormula>(table, fTokens.get());
   }
