@@ -1,6 +1,8 @@
 #include "forms/model/runtime/bevel_button.h"
 
+#include <algorithm>
 #include <optional>
+#include <string>
 
 #include "forms/look/bevel_info.h"
 #include "forms/look/look_context.h"
@@ -47,10 +49,13 @@ void VFormObject_BevelButton::SetFormatText(PView format, const VFormObjectRef* 
   VFormObject_Control::SetFormatText(ParamStringMerger(Settings().format, format), part);
 }
 
+// What stands behind a ";" names the picture and the look.
 void VFormObject_BevelButton::SetFormatTextOfPart(PView title, const VFormObjectRef* part) {
   const std::string_view stored = Settings().format.View();
   const size_t end = std::min(stored.find(';'), stored.size());
-  VFormObject_Control::SetFormatText(std::string(title).append(stored.substr(end)), part);
+  std::string format(title);
+  std::ranges::replace(format, ';', ',');
+  VFormObject_Control::SetFormatText(format.append(stored.substr(end)), part);
 }
 
 void VFormObject_BevelButton::Click(VClic& click) {

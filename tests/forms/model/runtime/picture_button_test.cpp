@@ -133,6 +133,9 @@ TEST_F(PictureButtonTest, ABevelButtonRunsItsEvents) {
   EXPECT_FALSE(Object("switch").GetBoolValue());
   Object("button").SetFormatTextOfPart("Stop", nullptr);
   EXPECT_EQ(record.format, "Stop;;;0;1;0;8;0;0;0;0");
+  Object("button").SetFormatTextOfPart("Miller; Sons", nullptr);
+  EXPECT_EQ(record.format, "Miller, Sons;;;0;1;0;8;0;0;0;0");
+  Object("button").SetFormatTextOfPart("Stop", nullptr);
   Object("button").SetFormatText(";;;;;;9", nullptr);
   EXPECT_EQ(record.format, "Stop;;;0;1;0;9;0;0;0;0");
 }
