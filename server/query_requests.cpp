@@ -192,6 +192,8 @@ Result SearchValues(Call& call) {
   SessionRecords records(call.session);
   Progress progress(call.session);
   RecordSet found = RecordsWithValues(records, table, path, values, progress);
+  const int32_t limit = call.session.work.searchLimit;
+  if (limit > 0 && found.size() > size_t(limit)) found.resize(size_t(limit));
   call.reply.U32(uint32_t(found.size()));
   Deliver(call.session, table, std::move(found));
   return kDone;

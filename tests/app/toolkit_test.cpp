@@ -254,6 +254,29 @@ TEST_F(ToolKitTest, WhatIsGivenUpLeavesNothingBehind) {
   EXPECT_TRUE(Has(stored, "    item \"More Menus\" method \"SwitchMenus\"")) << stored;
 }
 
+// Undo shows the list anew, and "Paper" has an item of the same name.
+TEST_F(ToolKitTest, TheSelectedItemStaysInItsBranch) {
+  const std::string stored = Work(R"steps(
+    menu 162 6
+    wait "Toolkit: Choice Lists"
+    click obj "bat_lh_enum" "Paper"
+    click obj "bat_enum_bson"
+    type "Lamps"
+    key return
+    key escape
+    click obj "bat_lh_enum" "Tools"
+    key down
+    click obj "bat_bc_Bold"
+    idle 10
+    key cmd+z
+    idle 10
+    png branch.png
+    key backspace
+    idle 10
+  )steps");
+  EXPECT_TRUE(Has(stored, "choices \"Groups\" \"Paper\" \"Tools\" \"Chairs\"")) << stored;
+}
+
 TEST_F(ToolKitTest, ATipIsMadeByKeysAlone) {
   const std::string stored = Work(R"steps(
     menu 162 5

@@ -168,8 +168,9 @@ TEST(Formcomp, KeepsMembersInTheirGroup) {
 }
 
 TEST(Formcomp, StoresAListBoxColumnByColumn) {
-  const std::string form = WriteForm(ParsePage(
-      "listbox l at 1,2 30x40 vscroll\n  column a \"A\" width=80 type=date color=102030\n"));
+  const std::string form =
+      WriteForm(ParsePage("listbox l at 1,2 30x40 vscroll\n  column a \"A\" width=80 type=date "
+                          "color=102030 sheet=3\n"));
   std::string order;
   for (const StoredChunk& chunk : ChunksOf(form)) order += chunk.id + " ";
   EXPECT_NE(order.find("GDTL GRID GFON GCLR GFON GHDR GFON GFOR GCLR GVDT GCLM PAGE"), order.npos);
@@ -180,7 +181,7 @@ TEST(Formcomp, StoresAListBoxColumnByColumn) {
       {"GRID",
        "00000001 0011 0011 01 00 01 00 01 0001 01 01 ffffffff ffffffff 00"
        "00000000 00000000 00000000 00000000 01"},
-      {"GFON", "ffff 0000 000d 00 00 00302010"},
+      {"GFON", "0003 0000 000d 00 00 00302010"},
       {"GVDT", "0000000100610000 01 04"},
       {"GCLM",
        "0000000100610000 01 0050 ffff ffff 01 01 00000000 ffff ffff ffff"
@@ -271,7 +272,7 @@ TEST(Formcomp, DumpsWhatItBuilds) {
       "back2=DDDDEE lines=rows linecolor=102030 rowstyles=s rowcolors=c rowbacks=\"◊b\" "
       "locked=1 movablerows\n"
       "  column names \"Name\" width=120 readonly style=password color=102030\n"
-      "  column sums \"Sum\" width=60 type=real format=\"##0\" align=right global var=all\n"
+      "  column sums \"Sum\" width=60 type=real format=\"##0\" sheet=3 align=right global var=all\n"
       "  column dates \"Since\" width=60 type=date builtin=3 minwidth=40 maxwidth=90\n"
       "  column marks \"Mark\" width=60 type=boolean true=yes false=no\n"
       "entry e at 1,1 9x9 look=paper on=+36 default=\"d\" filter=\"&9 #\" min=-1.5 max=2 type=real "

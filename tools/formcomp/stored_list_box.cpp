@@ -11,7 +11,7 @@ namespace {
 
 constexpr uint8_t kOfProcess = 1, kOfAllProcesses = 2, kNoScope = 10;
 constexpr uint16_t kOneRow = 1, kSeveralRows = 3;
-constexpr uint16_t kNone = 0xFFFF;  // in place of a list or a style sheet
+constexpr uint16_t kNone = 0xFFFF;  // in place of a list
 constexpr uint32_t kNoBackground = 0xFFFFFFFE;
 
 // By the numbers that columns have for them.
@@ -65,7 +65,7 @@ void TakeVariable(ByteReader& bytes, FormItem& item) {
 
 void PutFont(ByteWriter& stream, const FormItem& item) {
   PutChunk(stream, "GFON"_4, [&](ByteWriter& out) {
-    out.U16(kNone);
+    out.U16(static_cast<uint16_t>(item.font.sheet));
     out.U16(static_cast<uint16_t>(item.font.font));
     out.U16(static_cast<uint16_t>(item.font.size));
     out.U8(static_cast<uint8_t>(item.font.face));
@@ -75,8 +75,8 @@ void PutFont(ByteWriter& stream, const FormItem& item) {
 }
 
 void TakeFont(ByteReader& chunk, FormItem& item) {
-  chunk.Skip(2);
-  item.font = {.font = chunk.S16(), .size = chunk.S16(), .face = chunk.U8()};
+  const int16_t sheet = chunk.S16();
+  item.font = {.font = chunk.S16(), .size = chunk.S16(), .face = chunk.U8(), .sheet = sheet};
   item.alignment = kAlignments[chunk.U8() % std::size(kAlignments)];
   item.colour = OtherWayRound(chunk.S32());
 }

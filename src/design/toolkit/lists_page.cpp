@@ -167,6 +167,7 @@ class ListsPage final : public NamedObjectsPage {
 
   void ShowList(const ChoiceList& stored, ChoiceList shown) {
     const auto selected = Counted<HListItem>::Share(HListGetSelectedItem(fItems));
+    const std::vector<std::string> path = PathOf(selected.get());
     fStored = stored;
     fList = std::move(shown);
     fBegun = {};
@@ -174,9 +175,25 @@ class ListsPage final : public NamedObjectsPage {
     ShowItems(fItems, fList.items, nullptr);
     ShowRows();
     // Others may have changed the list around the selected item, or deleted it.
-    if (selected && !HListSelectItemByText(fItems, selected->text) &&
+    if (selected && !SelectByPath(path) && !HListSelectItemByText(fItems, selected->text) &&
         DialogNameEquals(Context().form->GetEditedVariable(), kReference))
       DropTypingFor(selected->text);
+  }
+
+  // The texts that lead to it, since each branch may have an item "Other".
+  std::vector<std::string> PathOf(const HListItem* item) const {
+    std::vector<std::string> path;
+    for (; item; item = HListGetParent(fItems, *item)) path.insert(path.begin(), item->text);
+    return path;
+  }
+  bool SelectByPath(const std::vector<std::string>& path) {
+    HListItem *found = nullptr, *first = fItems.items.first;
+    for (const std::string& text : path) {
+      for (found = first; found && found->text != text;) found = found->next;
+      if (!found) return false;
+      first = HListGetChildren(*found);
+    }
+    return found && HListSelectItem(fItems, *found);
   }
 
   ChoiceList TypedList() const {

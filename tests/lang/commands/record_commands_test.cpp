@@ -207,6 +207,8 @@ TEST_F(RecordCommandsTest, CountWithoutTouchingTheSelection) {
   EXPECT_EQ(Name(), "Oslo");
   Run("Set query destination(0)\nSet query limit(1)\nQuery([Firms]Turnover;>;50)");
   EXPECT_EQ(Evaluate("Records in selection"), 1);
+  Run("Select all records\nFields to arrays([Firms]ID;ids)\nQuery by array([Firms]ID;ids)");
+  EXPECT_EQ(Evaluate("Records in selection"), 1);
 }
 
 TEST_F(RecordCommandsTest, SearchIndexesOnly) {
