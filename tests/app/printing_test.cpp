@@ -209,7 +209,8 @@ key cmd+q
   EXPECT_EQ(Count(Text("job-001"), "Typed"), 1);
 }
 
-// Also where its group ends and the method of the sums looks for others.
+// Also where its group ends and the method of the sums looks for others, and when nothing has been
+// typed yet.
 TEST_F(ProgramPrints, OthersFromTheFormOfARecordThatStays) {
   const std::string database = PrepareSample(), name = "forms/companies-customers.form",
                     place = "If (Form event=6)\n";
@@ -219,15 +220,16 @@ TEST_F(ProgramPrints, OthersFromTheFormOfARecordThatStays) {
   std::ofstream(TestHomeFolder() + "/methods/ask-office.txt")
       << "Query([Companies];[Companies]ID;<;8)\nOrder by([Companies]Kind;>;[Companies]Name;>)\n"
          "Output form([Companies];\"Customer List\")\nPrint selection([Companies];*)\n";
-  ServerProcess server(database);
-  ExpectCleanRun(server, R"(
+  for (const std::string typed : {" Typed", ""}) {
+    ServerProcess server(database);
+    ExpectCleanRun(server, R"(
 wait "Companies"
 click obj "Name" 6 x2
 wait "Entry for"
 click obj "Name"
 key end
-type " Typed"
-click obj "bAsk"
+)" + (typed.empty() ? "" : "type \"" + typed + "\"\n") +
+                               R"(click obj "bAsk"
 idle 30
 click obj "Name"
 key end
@@ -236,8 +238,9 @@ click obj "bOK"
 wait "Companies"
 key cmd+q
 )");
-  server.Stop();
-  EXPECT_NE(server.Dump().find("(6, \"Firm 006 Typed behind\""), std::string::npos);
+    server.Stop();
+    EXPECT_NE(server.Dump().find("(6, \"Firm 006" + typed + " behind\""), std::string::npos);
+  }
 }
 
 TEST_F(ProgramPrints, OnlyTheSelectedFirmsThoughTheRowsInTheirSheetsLookForOthers) {

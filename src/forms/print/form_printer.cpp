@@ -213,7 +213,6 @@ void FormPrinter::HoldRecord() {
 }
 
 void FormPrinter::PrintSelection() {
-  KeepEnteredRecord(fState);  // the form around goes on with it
   UnloadCurrentRecord(fState.table);
   if (fFollow.manyToOne || fFollow.oneToMany) fWindows.emplace(fTable, fFollow);
   fSelection.emplace(fState);

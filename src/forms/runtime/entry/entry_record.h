@@ -98,6 +98,7 @@ class EntryRecord {
   bool IsNextRecord(const TableState& state, int32_t selections) const;
   [[nodiscard]] bool MayLeave(TableState& state);
   void NoteShown(const TableState& state);
+  void BringBackShown(TableState& state);
   bool ShowsAnother(const TableState& state) const;  // than the current one
   void FollowCurrentRecord(const TableState& state);
   void BeginNewRecord(RecordBuffer& buffer);

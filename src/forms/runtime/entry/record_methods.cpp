@@ -258,12 +258,22 @@ void EntryRecord::BeginNewRecord(RecordBuffer& buffer) {
   fEntry.focus.ActivateFirstObject();
 }
 
+// Methods have left none, as behind a printed list. One that they have deleted stays away.
+void EntryRecord::BringBackShown(TableState& state) {
+  if (state.isLoaded || fShown < 0 || fEntry.entryDone) return;
+  const LoadsWithoutLock shown(state, !fEntry.modifyAllowed);
+  LoadRecord(fShown, state.table);
+  if (IsStandIn(state)) UnloadCurrentRecord(state.table);
+  if (state.isLoaded) LoadRelatedOnes(state.table);
+}
+
 void EntryRecord::FollowMethods() {
   TableState* state = StateOfTable(fEntry.tableNumber);
   if (!state || fEntry.isSubrecordEntry) return;
   if (fEntry.IsListForm() && fEntry.CountRunningEvents() == 0) BringBackLists();
   // A method that is still running may have more in mind.
   const bool follows = fIsTaken && fEntry.CountRunningEvents() == 0;
+  if (follows) BringBackShown(*state);
   const bool isCopy = state->record == kNewRecord && fShown >= 0;  // of the one before
   // What belongs to that is done. The user has heard of a refusal.
   if (follows && !IsMethodTransaction() && (isCopy || ShowsAnother(*state)))
