@@ -95,7 +95,6 @@ bool IsListInUse(int16_t table) { return IsOpen(table, OpenTable::kInUse); }
 SelectionOfList::SelectionOfList(TableState& state)
     : fTable(state.table),
       fKnown(WithItsStamp(state)),
-      fOrder(LastOrderOf(state.table)),
       fIsForRecord(SelectedForRecords().Has(state.table)) {
   if (state.selectionCount > 0) {
     fCopy = NewSelectionName();
@@ -113,10 +112,7 @@ bool SelectionOfList::IsReplaced(const TableState& state) const {
 }
 
 void SelectionOfList::SelectAgain(TableState& state) {
-  const bool isInOrder = fOrder.selection == fKnown.otherSelections;
   if (fCopy.empty() || SelectNamedRecords(fCopy) != fTable) SetSelectionSize(fTable, 0);
-  if (isInOrder) fOrder.selection = state.otherSelections;
-  LastOrderOf(fTable) = fOrder;
   state.position = fKnown.position;
   // The list stays where it is, unless others have deleted some.
   if (state.selectionCount == fKnown.selectionCount) {

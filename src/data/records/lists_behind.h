@@ -11,7 +11,6 @@
 #include <vector>
 
 #include "data/records/entered_record.h"
-#include "data/records/selection_order.h"
 #include "data/records/table_state.h"
 
 namespace zv {
@@ -50,7 +49,6 @@ class SelectionOfList {
   int16_t fTable;
   std::string fCopy;  // has this name; empty: nothing is selected
   KnownSelection fKnown;
-  SelectionOrder fOrder;
   bool fIsForRecord;  // see SelectedForRecords
 };
 

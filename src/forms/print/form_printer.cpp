@@ -62,6 +62,7 @@ class FormPrinter {
   bool LoadForm();
   bool ChooseSettings();
   void PrintDocument();
+  void HoldSelection();
   void HoldRecord();
   void PrintSelection();
   void PrintOneRecord(int firstLevel);  // the groups that begin with it
@@ -88,7 +89,8 @@ class FormPrinter {
   // Criteria that others were sorted by make no groups.
   const int16_t fSortLevels =
       IsSelectionSorted(fState) ? static_cast<int16_t>(fState.sortCriteria.size()) : int16_t{0};
-  // Of the groups, whatever else the methods of rows sort.
+  // Of the selection and its groups, whatever else the methods of rows sort.
+  const SelectionOrder fOrder = LastOrderOf(fState.table);
   std::vector<SortCriterion> fCriteria = std::exchange(fState.sortCriteria, {});
   const bool fCriteriaUsed = std::exchange(fState.sortCriteriaUsed, false);
   PrintState& fPrint = GetPrintState();
@@ -99,6 +101,7 @@ class FormPrinter {
   FollowRelations fFollow;
   std::optional<StWindowsAside> fWindows;
   std::optional<WalkedSelection> fSelection;  // none: the first page's head is still to come
+  bool fIsInOrder = false;                    // unless that head has selected others
   std::optional<EnteredRecords> fAlone;       // the record, where no others are printed
 
   std::vector<OwnedValue> fGroups;  // level n has entry n - 1
@@ -198,8 +201,15 @@ void FormPrinter::PrintDocument() {
   }
   if (!fPages.IsStopped()) PrintEnd();
   fSelection.reset();
+  if (fIsInOrder)
+    LastOrderOf(fState.table) = {.sort = fOrder.sort, .selection = fState.otherSelections};
   fAlone.reset();
   fWindows.reset();  // before they are drawn again
+}
+
+void FormPrinter::HoldSelection() {
+  fIsInOrder = fOrder.selection == fState.otherSelections;
+  fSelection.emplace(fState);
 }
 
 // Lists that are open in windows stay as they are.
@@ -208,14 +218,14 @@ void FormPrinter::HoldRecord() {
   own.Add(fState.table);
   fAlone.emplace(own);
   KeepEnteredRecord(fState);
-  fSelection.emplace(fState);
+  HoldSelection();
   Load(fState.record, fState.position);
 }
 
 void FormPrinter::PrintSelection() {
   UnloadCurrentRecord(fState.table);
   if (fFollow.manyToOne || fFollow.oneToMany) fWindows.emplace(fTable, fFollow);
-  fSelection.emplace(fState);
+  HoldSelection();
   // Related records would change under the one that is printed.
   if (!fFollow.manyToOne && !fFollow.oneToMany)
     fPages.drawsRecord = [this] { AskForRecordsBehind(fState.position, fState.table); };
