@@ -10,6 +10,7 @@
 #include "data/records/current_record.h"
 #include "data/records/form_settings.h"
 #include "data/records/lists_behind.h"
+#include "data/records/record_errors.h"
 #include "data/records/selection.h"
 #include "data/structure/label_width.h"
 #include "data/structure/method_list.h"
@@ -325,6 +326,10 @@ void UseSettingsOfLabel(const Label& label, PrintRecord& record) {
 }
 
 bool Print(TableState& state, const LabelRequest& request) {
+  if (!MayAccessRecords(state.table, RecordAccess::kLoad)) {
+    FailRecord(kRecordNotRead, kAccessRefusedError, state.table);
+    return false;
+  }
   Label label = (*gLastLabels)[state.table];
   Choice choice = Choice::kDocument;
   if (request.document) {

@@ -27,6 +27,7 @@ table 2 "Pay"
   field 2 "Firm" longint indexed -> 1.1 auto-one auto-many
   field 3 "Sum" longint indexed
   access read 1
+  form 2 "Sums" output from sums.form
 table 3 "Notes"
   field 1 "Pay" longint indexed -> 2.1 auto-one
   field 2 "Text" alpha 20
@@ -84,6 +85,9 @@ class RefusedTablesTest : public PrintedDocuments {
   void SetUp() override {
     Write("list.form", kList);
     Write("entry.form", kEntry);
+    Write("sums.form",
+          "form \"Sums\"\nsize auto 0 0\nmarkers header 0 detail 20 break 20 footer 20\n"
+          "field Sum at 6,2 40x16 readonly\n");
     Write("firms.csv", "ID\n1\n2\n");
     Write("pay.csv", "ID,Firm,Sum\n1,1,100\n2,1,200\n");
     Write("notes.csv", "Pay,Text\n1,first\n2,second\n");
@@ -98,15 +102,28 @@ class RefusedTablesTest : public PrintedDocuments {
 TEST_F(RefusedTablesTest, AreToldToMethodsAndUsers) {
   std::string code = "Declare longint array(aSums;1)\nSet error method(\"Caught\")\nvWrong:=\"\"\n";
   for (const std::string command :
-       {"Query by formula([Pay];[Pay]Sum>1)", "Query selection by formula([Pay];[Pay]Sum>1)",
-        "Query by formula([Notes];[Pay]Sum>1)", "Apply formula([Pay];[Pay]Sum:=1)",
-        "Apply formula([Notes];[Notes]Text:=Number to text([Pay]Sum))", "Order by([Pay]Sum)",
-        "Order by([Notes]Text;>;[Pay]Sum)", "Order by formula([Pay];[Pay]Sum*2)",
-        "Order by index([Pay]Sum)", "Query by array([Pay]Sum;aSums)", "Relate many([Firms]ID)",
-        "Relate many([Firms])", "Query by formula([Notes];Same([Pay]Sum)=0)",
+       {"Query by formula([Pay];[Pay]Sum>1)",
+        "Query selection by formula([Pay];[Pay]Sum>1)",
+        "Query by formula([Notes];[Pay]Sum>1)",
+        "Apply formula([Pay];[Pay]Sum:=1)",
+        "Apply formula([Notes];[Notes]Text:=Number to text([Pay]Sum))",
+        "Order by([Pay]Sum)",
+        "Order by([Notes]Text;>;[Pay]Sum)",
+        "Order by formula([Pay];[Pay]Sum*2)",
+        "Order by index([Pay]Sum)",
+        "Query by array([Pay]Sum;aSums)",
+        "Relate many([Firms]ID)",
+        "Relate many([Firms])",
+        "Query by formula([Notes];Same([Pay]Sum)=0)",
         "Apply formula([Notes];[Notes]Text:=Number to text(Same([Pay]Sum)))",
-        "Relate one([Notes]Pay)", "Relate one([Notes])", "Relate one or create([Notes]Pay)",
-        "vKey:=100\nvFound:=Find key([Pay]Sum;vKey)", "First record([Pay])\nvSum:=[Pay]Sum"})
+        "Relate one([Notes]Pay)",
+        "Relate one([Notes])",
+        "Relate one or create([Notes]Pay)",
+        "vKey:=100\nvFound:=Find key([Pay]Sum;vKey)",
+        "First record([Pay])\nvSum:=[Pay]Sum",
+        "Print selection([Pay];*)",
+        "Print record([Pay];*)",
+        "Print labels([Pay];*)"})
     code +=
         "OK:=1\nSelect all records([Pay])\nSelect all records([Notes])\nSelect all "
         "records([Firms])\n"

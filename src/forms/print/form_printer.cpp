@@ -11,6 +11,7 @@
 #include "data/records/form_settings.h"
 #include "data/records/kept_records.h"
 #include "data/records/lists_behind.h"
+#include "data/records/record_errors.h"
 #include "data/records/records_ahead.h"
 #include "data/records/selection.h"
 #include "data/records/selection_order.h"
@@ -399,6 +400,9 @@ void LoadPrintedRecord(std::optional<int32_t> record, int16_t table, FollowRelat
 void PrintFormRecords(int16_t table, const PrintRequest& request) {
   TableState* state = StateOfTable(table);
   if (!state || GetPrintState().isPrinting) return;
+  const bool isInHand = request.currentRecordOnly && state->isLoaded;
+  if (!isInHand && !MayAccessRecords(table, RecordAccess::kLoad))
+    return FailRecord(kRecordNotRead, kAccessRefusedError, table);
   FinishPrintJob();
   const int32_t position = state->position;
   FormPrinter(*state, request).Run();
