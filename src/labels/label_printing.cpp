@@ -9,7 +9,6 @@
 
 #include "data/records/current_record.h"
 #include "data/records/form_settings.h"
-#include "data/records/lists_behind.h"
 #include "data/records/record_errors.h"
 #include "data/records/selection.h"
 #include "data/structure/label_width.h"
@@ -61,13 +60,13 @@ class PrintedRecords {
 
   // False: it is gone.
   bool Load(int32_t position) {
-    fSelection.Keep();
+    KeepPrintedSelection(fSelection);
     Load(GetSelectedRecordNumber(position, fState.table), position);
     return fState.isLoaded;
   }
   // After a method, which may have looked for others.
   void Return(int32_t record, int32_t position) {
-    fSelection.Keep();
+    KeepPrintedSelection(fSelection);
     if (!fState.isLoaded || fState.record != record) Load(record, position);
   }
 

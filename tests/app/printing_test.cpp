@@ -753,6 +753,14 @@ class ProgramPrintsRefused : public ProgramPrints,
 TEST_P(ProgramPrintsRefused, Nothing) {
   const std::string database = PrepareSample() + "\nmethod \"Hear\" from methods/hear.txt\n";
   const std::string log = TestHomeFolder() + "/log.txt";
+  const std::string name = TestHomeFolder() + "/forms/invoices-statement.form",
+                    place = "method <<\n";
+  const bool looksForOthers = std::string_view(GetParam()).starts_with("84");
+  if (looksForOthers) {
+    std::string form = ReadTestFile(name);
+    form.insert(form.find(place) + place.size(), "Query([Invoices];[Invoices]ID;=;1)\n");
+    std::ofstream(name) << form;
+  }
   std::ofstream(TestHomeFolder() + "/methods/hear.txt") << "vHeard:=vHeard+1\n";
   std::ofstream(TestHomeFolder() + "/methods/report.txt")
       << "Set error method(\"Hear\")\nvHeard:=0\nQuery([Invoices];[Invoices]Company;<;25)\n"
@@ -772,13 +780,15 @@ wait "Companies: 120 of 120"
 key cmd+q
 )",
                                     [&](pid_t) { server.Refuse(GetParam()); }));
-  EXPECT_EQ(ReadTestFile(log), "002");
+  // Between two methods nobody hears it but the user, and no record is left for the labels.
+  EXPECT_EQ(ReadTestFile(log), looksForOthers ? "000" : "002");
   EXPECT_FALSE(std::filesystem::exists(fFolder + "/job-001.pdf"));
 }
 
-// A record can't be read, or nobody knows which ones come behind the first 64.
+// A record can't be read, nobody knows which ones come behind the first 64, or which ones they were
+// before a method has looked for others.
 INSTANTIATE_TEST_SUITE_P(OneRecord, ProgramPrintsRefused,
-                         testing::Values("89 -10605 2", "37 -10605 1\n5 -10605"));
+                         testing::Values("89 -10605 2", "37 -10605 1\n5 -10605", "84 -10605 0 1"));
 
 // Else nobody else could print until the user quits.
 TEST_F(ProgramPrints, TheDocumentOfAMethodThatRunsAtTheStartAtOnce) {

@@ -12,6 +12,7 @@
 #include "forms/model/runtime/picture_value.h"
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/model/runtime/value_object.h"
+#include "forms/print/form_printer.h"
 #include "forms/runtime/list/row_iterator.h"
 #include "net/link/process_status.h"
 #include "platform/draw/draw_picture.h"
@@ -378,7 +379,7 @@ void DetailPrinter::PrintSubform(const SubformRecord& subform, const int16_t* bo
         selection.emplace(*StateOfTable(records.OwnerTable()));
       if (selection)
         fPages.forms.back().returnsTo = [&](int32_t, int32_t row) {
-          selection->Keep();
+          KeepPrintedSelection(*selection);
           records.UnloadRecord(false);
           LoadRow(records, row, {.manyToOne = true});
         };

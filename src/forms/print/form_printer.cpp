@@ -10,7 +10,6 @@
 #include "data/records/entered_record.h"
 #include "data/records/form_settings.h"
 #include "data/records/kept_records.h"
-#include "data/records/lists_behind.h"
 #include "data/records/record_errors.h"
 #include "data/records/records_ahead.h"
 #include "data/records/selection.h"
@@ -151,7 +150,7 @@ bool FormPrinter::LoadForm() {
                    .reserve = static_cast<int16_t>(markers.Footer().Height() + lowest),
                    .returnsTo = [this](int32_t record, int32_t position) {
                      if (!fSelection) return;
-                     fSelection->Keep();
+                     KeepPrintedSelection(*fSelection);
                      Load(record, position);
                    }}};
   // Subforms show the records of this one, and areas may: charts, for example.
@@ -394,6 +393,12 @@ void LoadPrintedRecord(std::optional<int32_t> record, int16_t table, FollowRelat
   DatabaseErrorValue() = 0;
   LoadRecord(record, table, follow);
   if (IsStandIn(*StateOfTable(table))) UnloadCurrentRecord(table);
+  if (DatabaseErrorValue() != 0) StopPrinting();
+}
+
+void KeepPrintedSelection(WalkedSelection& selection) {
+  DatabaseErrorValue() = 0;
+  selection.Keep();
   if (DatabaseErrorValue() != 0) StopPrinting();
 }
 

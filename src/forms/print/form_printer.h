@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "data/records/current_record.h"
+#include "data/records/lists_behind.h"
 #include "toolbox/graphics/printing/print_record.h"
 
 namespace zv {
@@ -23,6 +24,9 @@ void ShowPrintingInTitle(int16_t table, bool isPrinting);
 // Makes a record of the selection that is printed the current one. None is loaded if others have
 // deleted it; one that can't be read ends the printing.
 void LoadPrintedRecord(std::optional<int32_t> record, int16_t table, FollowRelations follow);
+
+// Behind methods. One that can't be selected again ends the printing.
+void KeepPrintedSelection(WalkedSelection& selection);
 
 // Ends with the OK code 1 when all was printed, else 0.
 void PrintFormRecords(int16_t table, const PrintRequest& request);

@@ -153,6 +153,7 @@ void ReportRows::WorkOut(Column& column) {
   const int32_t shownBefore = CountShownErrors(), record = fState.record,
                 changesBefore = CountRecordChanges();
   column.result = OwnedValue();
+  DatabaseErrorValue() = 0;
   {
     const StQuietErrors quiet(
         fIsErrorTold, fGoesOnAfterErrors ? QuietLineError::kIsPassed : QuietLineError::kEndsMethod);
@@ -162,8 +163,8 @@ void ReportRows::WorkOut(Column& column) {
   const bool isShown = CountShownErrors() != shownBefore;
   // Totals would lack the row of which the server refuses something. Who has no right to it sees
   // an empty column.
-  const bool isRefused =
-      error != 0 && error == GetLastRequestError() && error != kAccessRefusedError;
+  const bool isOfServer = error == GetLastRequestError() || error == DatabaseErrorValue();
+  const bool isRefused = error != 0 && isOfServer && error != kAccessRefusedError;
   if (isRefused && fIsErrorTold) gLanguageHost.ShowErrorText(kReportNotWritten, error);
   fIsErrorTold |= error != 0 || isShown;
   fGoesOnAfterErrors |= error == 0 && isShown;
@@ -172,7 +173,9 @@ void ReportRows::WorkOut(Column& column) {
   CopyValue(column.result, column.value);
   // The next columns belong to the same record and those that it relates to, and the next rows to
   // the same selection, whatever a method has looked for.
+  DatabaseErrorValue() = 0;
   if (fSelection) fSelection->Keep();
+  fHasFailed |= DatabaseErrorValue() != 0;
   if (!fWindows || fHasFailed || CountRecordChanges() == changesBefore) return;
   Load(record);
   fState.position = fPosition - 1;  // Next has gone on already
