@@ -38,10 +38,7 @@ End for
 )steps";
 
 constexpr char kBegin[] = "wait \"Companies: \"\n";
-std::string RunMethod(const std::string& name) {
-  return "menu 1703 3\nwait \"Execute Method\"\nclick obj \"listeProc\" \"" + name +
-         "\"\nclick obj \"bex\"\ngone \"Execute Method\"\nidle 60\n";
-}
+std::string RunMethod(const std::string& name) { return ExecuteMethod(name) + "idle 60\n"; }
 
 void ChangeFields() {
   constexpr int16_t kProjects = 7;

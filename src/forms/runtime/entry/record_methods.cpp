@@ -68,8 +68,8 @@ bool HaveFailedOnRecords() {
          DatabaseErrorValue() != kAccessRefusedError;
 }
 
-// Those that run within others belong to what the user waits for already. False: an error, or the
-// user, has cut them short.
+// Those that run within others belong to what the user waits for already. False: an error, the user
+// or "Stop method" has cut them short.
 bool RunWithProgress(saisierec& entry, const std::function<void()>& methods) {
   const bool isWithin = entry.CountRunningEvents() > 1;
   PStr<255> title;

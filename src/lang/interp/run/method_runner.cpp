@@ -133,7 +133,7 @@ void RunMethod(const Counted<MethodCode>& code, const StatementContext& context)
   const bool takesError = std::exchange(user->inErrorMethod, false);
   if (takesError) BeginErrorMethod(*user);
   const MethodTransaction transaction;
-  const StMethodSearches searches;
+  const MethodSearches searches;
   const bool isCompiled = kept->id != 0 && gCompiledVariables.AreUsed();
   isCompiled ? gCompiledCode.RunMethod(kept->id, context) : Interpret(*user, *kept, context);
   searches.PutBackAfterError();

@@ -20,12 +20,12 @@ bool IsUsual(const QueryDestination& destination) {
 
 }  // namespace
 
-StMethodSearches::StMethodSearches()
+MethodSearches::MethodSearches()
     : fBefore(gRecordHost.Current().queryDestination),
       fWasStopped(std::exchange(*gIsStopped, false)) {}
-StMethodSearches::~StMethodSearches() { *gIsStopped = fWasStopped; }
+MethodSearches::~MethodSearches() { *gIsStopped = fWasStopped; }
 
-void StMethodSearches::PutBackAfterError() const {
+void MethodSearches::PutBackAfterError() const {
   const int16_t error = PendingRuntimeError();
   const bool hasFailed = error != 0 && (error != kAbortedByCommand || *gIsStopped);
   if (!hasFailed || gProcesses.MustStop()) return;

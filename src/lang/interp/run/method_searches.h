@@ -8,12 +8,12 @@ namespace zv {
 // Around a method that no other one has called. When an error, the user or the error method has
 // ended it, it can't set that back any more: the next one would only count, and then delete what
 // was selected before. What it has set before its own "Stop method" was meant to stay.
-class StMethodSearches {
+class MethodSearches {
  public:
-  StMethodSearches();
-  ~StMethodSearches();
-  StMethodSearches(const StMethodSearches&) = delete;
-  StMethodSearches& operator=(const StMethodSearches&) = delete;
+  MethodSearches();
+  ~MethodSearches();
+  MethodSearches(const MethodSearches&) = delete;
+  MethodSearches& operator=(const MethodSearches&) = delete;
 
   void PutBackAfterError() const;  // does nothing when there is none
 

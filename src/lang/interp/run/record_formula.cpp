@@ -1,7 +1,6 @@
 #include "lang/interp/run/record_formula.h"
 
 #include <optional>
-#include <utility>
 
 #include "data/records/entered_record.h"
 #include "data/records/record_host.h"
