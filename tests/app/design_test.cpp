@@ -726,6 +726,23 @@ TEST(DesignScriptTest, TheExplorerKeepsWhatIsTyped) {
   EXPECT_NE(stored.find("comment \"New users\""), std::string::npos);
 }
 
+TEST(DesignScriptTest, TheToolBarsSearchComesBehindANameThatIsTyped) {
+  SampleServer server;
+  ExpectCleanRun(server, kRenameCount + R"steps(
+    type "Tally"
+    click obj "SearchField"
+    type "amount"
+    key return
+    idle 10
+    key return                     # its calls follow
+    idle 10
+    click obj "explo_lh_list" "[Invoices]Amount"
+    key cmd+q
+  )steps");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("method \"Tally\""), std::string::npos);
+}
+
 TEST(DesignScriptTest, ANameThatIsRefusedGoesWhenAnotherRowIsSelected) {
   const SampleServer server;
   ExpectCleanRun(server, kRenameCount + R"steps(

@@ -381,7 +381,6 @@ TEST_F(FormEditorTest, TheMethodsOfAllSelectedObjectsOpen) {
   )steps");
 }
 
-// The Object menu shows them as lines.
 TEST_F(FormEditorTest, TheFormOfASubformsRowsOpens) {
   ExpectCleanRun(server, OpenForm("Entry") + R"steps(
     click obj "People" right
@@ -391,6 +390,7 @@ TEST_F(FormEditorTest, TheFormOfASubformsRowsOpens) {
   )steps");
 }
 
+// The Object menu shows them as lines.
 TEST_F(FormEditorTest, LineWidthsAreChosenFromTheMenu) {
   const std::string first = Work("Entry", "");
   const std::string drawn = Work("Entry", R"steps(

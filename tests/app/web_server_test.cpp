@@ -152,8 +152,11 @@ TEST_F(WebServerTest, VisitorsFindNothingOfEachOther) {
 TEST_F(WebServerTest, NothingIsIncompleteWhereNothingWasSent) {
   std::ofstream(TestHomeFolder() + "/look.txt")
       << "If (WebIncomplete=\"\")\nSend HTML text(\"whole\")\nEnd if\n";
-  Serve(ServerProcess(Sample("method \"Look\" from look.txt\n")), [&](pid_t) {
-    for (const char* url : {"/ZvACTION/Look", "/ZvACTION/Look?vName=Ann"})
+  const std::string more = "method \"Look\" from look.txt\nmethod 3 from look.txt\n";
+  Serve(ServerProcess(Sample(more)), [&](pid_t) {
+    std::ofstream(WebFolder() + "/tags.shtml") << "whole<!--ZvVAR WebIncomplete-->";
+    for (const char* url :
+         {"/ZvACTION/Look", "/ZvACTION/Look?vName=Ann", "/ZvCGI/look", "/look", "/tags.shtml"})
       EXPECT_EQ(Get(fPort, url).body, "whole") << url;
   });
 }

@@ -93,9 +93,17 @@ bool HasWrittenNumbers(const TypedValue& array, int16_t table, int16_t field) {
   return areTexts && gSettings.decimalSeparator != '.' && definition.HasField(field) &&
          IsAnyNumber(definition.Field(field).type);
 }
+// Texts of other programs: where one of them can only have a point, as "12.50", all have it.
+bool HavePoints(const TypedValue& texts) {
+  for (int32_t i = 1; i <= GetArraySize(texts); ++i) {
+    const PView text = ArrayElementText(texts, i);
+    if (text.find('.') != PView::npos && !ReadTypedNumber(text)) return true;
+  }
+  return false;
+}
 std::string NumberForServer(PView text) {
   std::string number(text);
-  if (!ReadTypedNumber(text)) return number;  // "12.50" can only mean that, and "abc" is refused
+  if (!ReadTypedNumber(text)) return number;  // the server refuses it
   std::erase_if(number, [](char c) { return c == gSettings.thousandsSeparator || c == ' '; });
   std::ranges::replace(number, gSettings.decimalSeparator, '.');
   return number;
@@ -256,7 +264,8 @@ bool ACVCritArray::ArraysToSelection(bool usesSelection, Reporting reporting) {
   }
   for (const Entry& entry : fEntries) {
     const bool isLong = entry.value.type == kZvInteger64Array;
-    const bool isWritten = HasWrittenNumbers(entry.value, entry.table, entry.field);
+    const bool isWritten =
+        HasWrittenNumbers(entry.value, entry.table, entry.field) && !HavePoints(entry.value);
     const OwnedValue texts = isLong      ? TextsOfNumbers(entry.value)
                              : isWritten ? NumbersForServer(entry.value)
                                          : OwnedValue();

@@ -135,10 +135,12 @@ std::string FoldForSearch(std::string_view text) {
 void FollowCode() {
   RegisterResourceListener(kCodeType, [](uint32_t, int16_t id, int16_t change) {
     if (!gAreLoaded) return;
-    if (change == kResourceRemoved)
+    if (change == kResourceRemoved) {
+      gOldTexts.erase(id);
       gAll.isOld |= gTexts.erase(id) > 0;
-    else
+    } else {
       gOldTexts.insert(id);
+    }
   });
 }
 

@@ -260,11 +260,11 @@ void Explorer::GoToPage(int32_t page) {
 }
 
 void Explorer::SearchFor(PView text) {
-  if (!text.empty()) {
-    SetDialogTextVariable(Context(), kFindField, text);
-    Search(text);
-  }
-  GotoDialogObject(Context(), kFindField);
+  if (!FinishName()) return;
+  GotoDialogObject(Context(), kFindField);  // first, since it looks for what stands there then
+  if (text.empty()) return;
+  SetDialogTextVariable(Context(), kFindField, text);
+  Search(text);
 }
 
 void Explorer::Search(PView text) {

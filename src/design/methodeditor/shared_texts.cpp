@@ -13,9 +13,7 @@ namespace {
 std::array<CopiedCode, kNumberedClipboards> gClipboards;
 std::vector<CopiedCode> gCopied;
 
-// On the clipboard as long as that holds the text of `gNamedCode`.
-constexpr OSType kNamedCode = "CZNm"_4;
-CopiedCode gNamedCode;
+CopiedCode gOnClipboard;  // as long as that holds the same text
 
 bool IsClipboard(int32_t number) { return number >= 0 && number < kNumberedClipboards; }
 
@@ -66,17 +64,15 @@ std::vector<KeptText> ListKeptTexts() {
 void PutCodeOnClipboard(const CopiedCode& code, const VString& plain) {
   ClearClipboard();
   PutClipboardText(plain);
-  if (code.named.empty()) return;
-  gNamedCode = code;
-  PutClipboardData(0, kNamedCode, nullptr);
+  gOnClipboard = code;
+  gOnClipboard.text = std::string(ByteView(plain));
 }
 
 std::string GetCodeOfClipboard(const ZvFieldReference& home) {
   VText text;
   if (!GetClipboardText(text)) return {};
-  CopiedCode code = ClipboardHasFlavor(kNamedCode) ? gNamedCode : CopiedCode();
-  code.text = std::string(ByteView(text));
-  return code.For(home);
+  std::string code{std::string_view(ByteView(text))};
+  return code == gOnClipboard.text ? gOnClipboard.For(home) : code;
 }
 
 }  // namespace zv

@@ -93,7 +93,7 @@ void DescribeProcess(CommandParams& params) {
 
 void NumberOfProcess(CommandParams& params) {
   const PStr<80> name = GetValueText80(ArgValue(params, 1));
-  if (!HasArg(params, 2)) return SetResultNumber(params, FindProcessByName(name));
+  if (!HasArg(params, 2)) return SetResultNumber(params, FindProcessByName(PStr<30>(name)));
   const std::string_view body(reinterpret_cast<const char*>(name.bytes), name.Length() + 1u);
   const ServerReply reply = sendxrequest(req_findtask, body);
   if (const int16_t error = reply.Error()) return ReportRefusal(error);

@@ -129,10 +129,15 @@ std::string NumericCharacters(std::string_view text, char separator) {
   return result.substr(0, end);
 }
 
-// "12.50-", as books and many exports have it.
-bool EndsInMinus(std::string_view text) {
-  text = TrimBlanks(text);
-  return text.size() > 1 && text.back() == '-' && IsDigit(text[text.size() - 2]);
+// "12.50-" and "12.50- EUR", as books and many exports have it, but not "12-pack".
+bool HasMinusBehind(std::string_view text) {
+  constexpr size_t kLongestCurrency = 3;
+  const size_t minus = text.find_last_of("0123456789") + 1;
+  if (minus == 0 || minus == text.size() || text[minus] != '-') return false;
+  const std::string_view rest = text.substr(minus + 1);
+  const bool goesOn =
+      !rest.empty() && (rest.front() == '-' || std::isalpha(static_cast<uint8_t>(rest.front())));
+  return !goesOn && TrimBlanks(rest).size() <= kLongestCurrency;
 }
 
 // Of a number's text.
@@ -459,7 +464,7 @@ double ParseReal(PView text, bool useFullStop) {
   }
   if (number.empty()) return 0;
   const double value = DecimalTextToDouble(std::string_view(number));
-  return EndsInMinus(text) ? -std::abs(value) : value;
+  return HasMinusBehind(text) ? -std::abs(value) : value;
 }
 
 PStr<80> StoredNumberForUser(PView stored, bool isWhole) {

@@ -225,6 +225,17 @@ bool HasWord(std::string_view text, std::initializer_list<std::string_view> want
   return false;
 }
 
+// The letters of " odp.", in capitals.
+std::string WordOf(std::string_view mark) {
+  std::string word;
+  for (const char character : mark) {
+    const auto code = static_cast<uint8_t>(character);
+    if (UpperChar(code) >= 'A' && UpperChar(code) <= 'Z')
+      word += static_cast<char>(UpperCharKeepDiacritics(code));
+  }
+  return word;
+}
+
 }  // namespace
 
 void NumToPString(int32_t number, PBuffer text) {
@@ -292,8 +303,9 @@ bool ParseTime(PView text, int32_t& seconds) {
   constexpr int32_t kMostHours = INT32_MAX / 3600 - 1;
   DateRecord date;
   if (ParseIsoDateTime(text, date, seconds)) return true;
-  const bool afternoon = HasWord(text, {TextOf(kAfternoonMarkText), "P", "PM"});
-  const bool morning = HasWord(text, {"A", "AM"});
+  const bool afternoon =
+      HasWord(text, {TextOf(kAfternoonMarkText), "P", "PM", WordOf(gSettings.afternoon.View())});
+  const bool morning = HasWord(text, {"A", "AM", WordOf(gSettings.morning.View())});
   const size_t first = text.find_first_not_of(' ');
   const bool isNegative = first != text.npos && WithMinus(text)[first] == '-';
   NumberReader reader(text);

@@ -15,6 +15,7 @@
 #include "shell/app_window.h"
 #include "toolbox/core/indexed_strings.h"
 #include "users/access/security_token.h"
+#include "web/handlers/method_urls.h"
 #include "web/handlers/session_requests.h"
 #include "web/pages/web_login.h"
 #include "web/server/web_hooks.h"
@@ -102,6 +103,7 @@ bool BeginSession(const std::shared_ptr<WebSession>& session, Login& login) {
 bool OpenSession(WebSession& session) {
   const std::shared_ptr<VWebContext> asked = gWebProcess->context;
   session.TakeNextStamp();  // links in its pages differ from the address that it began with
+  WebNoteIncomplete({});
   WebOpenSession(asked->GetFullURL());
   if (HasReply() || gWebProcess->context == asked || asked->Method() != HttpMethod::kGet)
     return true;

@@ -229,6 +229,7 @@ int32_t Dispatch() {
   if (HasTooManyFields(context)) return SendStatus(413);
   if (!context.SessionKey().empty())
     return gWebProcess->mayUseLanguage ? WebDispatchContextURL() : int32_t{kErrNotFound};
+  if (gWebProcess->mayUseLanguage) WebNoteIncomplete({});  // for all methods, and tags of pages
   return method == HttpMethod::kGet ? DispatchGet() : DispatchPost();
 }
 

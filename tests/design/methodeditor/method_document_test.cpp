@@ -7,10 +7,13 @@
 #include "design/methodeditor/caret_moves.h"
 #include "design/methodeditor/edit_commands.h"
 #include "design/methodeditor/find_dialogs.h"
+#include "design/methodeditor/shared_texts.h"
 #include "design/methodeditor/text_search.h"
 #include "lang/tokens/vocabulary.h"
 #include "tests/lang/interp/process/test_structure.h"
 #include "tests/toolbox/core/test_resources.h"
+#include "toolbox/core/string.h"
+#include "toolbox/system/files/clipboard.h"
 
 namespace zv {
 namespace {
@@ -84,6 +87,16 @@ TEST_F(MethodDocumentTest, CopiesFieldsWithTheirTable) {
     EXPECT_EQ(code.For(home), here);
     EXPECT_EQ(code.For({}), elsewhere);
   }
+}
+
+// Other windows and programs put their texts there, too.
+TEST_F(MethodDocumentTest, PastesWhatWasCopiedLast) {
+  const ZvFieldReference home = MakeFieldReference(GetTable(1), 0);
+  PutCodeOnClipboard({"Visits", "[Customers]Visits", home}, VText(PView("Visits")));
+  EXPECT_EQ(GetCodeOfClipboard(home), "Visits");
+  EXPECT_EQ(GetCodeOfClipboard({}), "[Customers]Visits");
+  PutClipboardText(VText(PView("vTotal")));
+  EXPECT_EQ(GetCodeOfClipboard({}), "vTotal");
 }
 
 TEST_F(MethodDocumentTest, FoldsBlocksAndFindsWhatTheyHide) {

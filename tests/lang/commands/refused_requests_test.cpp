@@ -327,6 +327,12 @@ TEST_F(WrongArgumentsTest, TakeNumbersInTextsAsTheDesktopWritesThem) {
   }
   Run("texts{1}:=\"12,5 m\"\nArrays to fields(texts;[Firms]Turnover)");
   EXPECT_NE(Number("error"), 0);
+
+  Run("error:=0\nSelect all records([Firms])\nReduce selection([Firms];2)\n"
+      "Declare text array(texts;2)\ntexts{1}:=\"1.125\"\ntexts{2}:=\"12.5\"\n"
+      "Arrays to fields(texts;[Firms]Turnover)\nis:=[Firms]Turnover");
+  EXPECT_EQ(Number("error"), 0);
+  EXPECT_EQ(Number("is"), 1.125) << "the other one shows what the point means";
 }
 
 // Names were 0 in an array that a field of numbers had used before. Numbers are converted.

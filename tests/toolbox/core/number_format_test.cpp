@@ -115,6 +115,8 @@ TEST(NumberFormatTest, SignsOfTheWordsAroundANumberAreNoneOfIts) {
                {'.', "3 T-shirts", 3},
                {'.', "7 coffee-pots", 7},
                {'.', "12.50-", -12.5},
+               {'.', "12.50- EUR", -12.5},
+               {'.', "12-pack", 12},
                {'.', "100- ", -100},
                {',', "49,-", 49},
                {',', "1.250,50 EUR, net", 1250.5},

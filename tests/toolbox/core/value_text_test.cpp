@@ -19,6 +19,7 @@ class ValueText : public testing::Test {
     OpenTestResources();
     TestClock("2026-03-05 12:00:00");
     gSettings.century = 0;
+    gSettings.afternoon = "PM";
   }
 
   static std::string Time(int32_t seconds, int32_t format) {
@@ -74,23 +75,16 @@ TEST_F(ValueText, TimesAreRead) {
     const char* text;
     int32_t seconds;
     bool valid;
-  } cases[] = {{"2:30 pm", 52200, true},
-               {"2:30 PM", 52200, true},
-               {"12:15 am", 900, true},
-               {"12:15 PM", 44100, true},
-               {"2:30p", 52200, true},
-               {"2:30\xCAp.m.", 52200, true},
-               {"8:30 Praxis", 30600, true},
-               {"8:30 appointment", 30600, true},
-               {"12:15 Saal", 44100, true},
-               {"12:15 \x88 Paris", 44100, true},
-               {"10:75", 40500, false},
-               {"", 0, true},
-               {"-01:30:00", -5400, true},
-               {"\xD0 1:30", -5400, true},
-               {"1000000:00", 0, false},
-               {"at 7h05", 25500, true},
-               {"2004-03-05T01:02:03", 3723, true}};
+  } cases[] = {{"2:30 pm", 52200, true},     {"2:30 PM", 52200, true},
+               {"12:15 am", 900, true},      {"12:15 PM", 44100, true},
+               {"2:30p", 52200, true},       {"2:30\xCAp.m.", 52200, true},
+               {"8:30 Praxis", 30600, true}, {"8:30 appointment", 30600, true},
+               {"12:15 Saal", 44100, true},  {"12:15 \x88 Paris", 44100, true},
+               {"10:75", 40500, false},      {"", 0, true},
+               {"-01:30:00", -5400, true},   {"\xD0 1:30", -5400, true},
+               {"1000000:00", 0, false},     {"at 7h05", 25500, true},
+               {"2:30 odp.", 52200, true},   {"2004-03-05T01:02:03", 3723, true}};
+  gSettings.afternoon = " odp.";
   for (const auto& c : cases) {
     int32_t seconds = -1;
     EXPECT_EQ(ParseTime(c.text, seconds), c.valid) << c.text;
