@@ -520,7 +520,8 @@ TEST_F(ListRecordsTest, WhatIsTypedStaysWhateverItsMethodLoads) {
 
 TEST_F(ListRecordsTest, AFormWhoseRecordIsGoneTakesNoEntriesAndSaysSo) {
   ASSERT_TRUE(list->OpenRecord(0, true, 1));
-  list->child->record.KeepDuring([] { UnloadCurrentRecord(kFirms); });
+  list->child->record.KeepDuring(
+      [] { EXPECT_TRUE(DeleteRecordOnServer(kFirms, State(kFirms).record, true)); });
   RecordEntryAfterExecute(Shown());
   gAlerts.clear();
   ClickOn("Name");
