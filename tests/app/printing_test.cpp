@@ -714,6 +714,34 @@ key cmd+q
       << text;
 }
 
+// As a method finds them for each firm, itself or through another one.
+TEST_F(ProgramPrints, SumsOfTheRecordsOfOtherTables) {
+  const std::string database =
+      PrepareSample() + "\nform 1 \"Bought\" paper from forms/bought.form\n";
+  std::ofstream(TestHomeFolder() + "/data/companies.csv")
+      << "ID,Name\n1,Firm 001\n2,Firm 002\n3,Firm 003\n";
+  std::ofstream(TestHomeFolder() + "/data/invoices.csv")
+      << "ID,Company,Amount\n1,1,10\n2,1,20\n3,2,5\n";
+  std::ofstream(TestHomeFolder() + "/methods/report.txt") << "$0:=Average([Invoices]Amount)\n";
+  std::ofstream(TestHomeFolder() + "/forms/bought.form") << R"(form "Bought"
+page portrait
+size auto 0 0
+markers header 20 detail 40 break 60 footer 80
+show vBought at 0,22 500x16
+method <<
+If (Form event=23)
+Query([Invoices];[Invoices]Company;=;[Companies]ID)
+vBought:=[Companies]Name+" has "+Number to text(Sum([Invoices]Amount))
+vBought:=vBought+" of "+Number to text(Report)+" each"
+End if
+>>
+)";
+  const std::string text = PrintedList(ServerProcess(database), "Companies: 3 of 3", "Bought");
+  EXPECT_EQ(LineWith(text, "Firm 001"), "Firm 001 has 30 of 15 each");
+  EXPECT_EQ(LineWith(text, "Firm 002"), "Firm 002 has 5 of 5 each");
+  EXPECT_EQ(LineWith(text, "Firm 003"), "Firm 003 has 0 of 0 each");
+}
+
 // A frame for three people, in a form whose list of people contains that list again.
 TEST_F(ProgramPrints, ARecordAgainUntilAllRowsHadRoomInItsFrame) {
   std::string database = PrepareSample();

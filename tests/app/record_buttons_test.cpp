@@ -625,6 +625,33 @@ Cancel transaction
   }
 }
 
+// The next one has moved up to its place.
+TEST_F(RecordButtonsTest, GoOnBehindTheRecordThatAnotherOneHasDeleted) {
+  const std::string dump =
+      Work(ExecuteMethod("Show") + R"(
+    wait obj "bNext"
+    click obj "bTry"
+    click obj "bNext"
+    click obj "Name"
+    key cmd+a
+    type "Bergen"
+    click obj "bOK"
+    gone obj "bNext"
+  )",
+           {{"show.txt", "Select all records([Firms])\nModify record([Firms])\n"},
+            {"firm.form", kEntry + std::string(R"(
+button bNext "Next" at 90,180 70x20
+method bTry <<
+Delete record([Firms])
+>>
+method bNext <<
+Next record([Firms])
+>>
+)")}});
+  EXPECT_TRUE(Has(dump, R"((2, "Bergen", 2))"));
+  EXPECT_FALSE(Has(dump, "Rio"));
+}
+
 // A form that is cancelled doesn't end it, but takes back the row that is being added.
 TEST_F(RecordButtonsTest, LeaveNoHalfRowInTheTransactionOfAMethod) {
   const std::string dump = Work(std::string(kAutomaticTransactions) + ExecuteMethod("Take") + R"(

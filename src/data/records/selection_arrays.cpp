@@ -262,10 +262,13 @@ bool ACVCritArray::ArraysToSelection(bool usesSelection, Reporting reporting) {
     HBufAppendWord(body, entry.table);
     HBufAppendWord(body, entry.field);
   }
+  // The columns of an import have one notation: weights as "1.250" stand beside prices as "12.50".
+  const bool havePoints = std::ranges::any_of(fEntries, [](const Entry& entry) {
+    return HasWrittenNumbers(entry.value, entry.table, entry.field) && HavePoints(entry.value);
+  });
   for (const Entry& entry : fEntries) {
     const bool isLong = entry.value.type == kZvInteger64Array;
-    const bool isWritten =
-        HasWrittenNumbers(entry.value, entry.table, entry.field) && !HavePoints(entry.value);
+    const bool isWritten = !havePoints && HasWrittenNumbers(entry.value, entry.table, entry.field);
     const OwnedValue texts = isLong      ? TextsOfNumbers(entry.value)
                              : isWritten ? NumbersForServer(entry.value)
                                          : OwnedValue();

@@ -111,6 +111,7 @@ class FormPrinter {
 
 void FormPrinter::Run() {
   fPrint.isPrinting = true;
+  fPrint.table = fState.table;
   fPrint.mostLevels = fSortLevels;
   bool isPrinted = false;
   if (LoadForm() && BeginPrintJob() == 0) {

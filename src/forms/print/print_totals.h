@@ -86,6 +86,7 @@ class PrintTotals {
 // What the running process prints. For the commands of the language.
 struct PrintState {
   bool isPrinting = false;     // a form
+  int16_t table = 0;           // whose records it shows
   int16_t breakLevel = 0;      // whose area is printed
   int16_t pageBreakLevel = 0;  // groups of this level and above it begin a page; 0: none does
   int16_t breakLevels = 0;

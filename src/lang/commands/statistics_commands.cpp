@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "data/records/auto_relations.h"
 #include "data/records/named_selections.h"
 #include "data/records/selection_arrays.h"
 #include "data/structure/tables.h"
@@ -132,6 +133,15 @@ FieldPlace ArgField(const CommandParams& params) {
 
 bool IsInSubtable(const FieldPlace& place) { return place && place.definition->number == 0; }
 
+// A printed form adds up its own records, and those that they lead to. What its methods select in
+// other tables counts as anywhere.
+bool HasPrintedTotals(const FieldPlace& place) {
+  const PrintState& state = GetPrintState();
+  if (!state.isPrinting || !place) return state.isPrinting;
+  const int16_t table = place.definition->number;
+  return table == state.table || LeadsToRecordOf(state.table, table);
+}
+
 uint8_t TypeOf(const TotalSource& source) {
   if (source.field) return GetTable(source.table).Field(source.field).type;
   TypedValue value{kZvUndefined};
@@ -160,7 +170,7 @@ void FromSelection(CommandParams& params) {
     return;
   }
   const bool namesVariable = params.args[0].kind != CommandArgument::kField;
-  if (namesVariable || GetPrintState().isPrinting)
+  if (namesVariable || HasPrintedTotals(place))
     return FromPrintedRecords<kTotal, kRequest == req_average>(params);
   if (!place) return SetResultNumber(params, 0);
   const uint8_t type = place.definition.Field(place.field).type;
@@ -208,8 +218,8 @@ Moments MomentsOfPrinted(const TotalSource& source) {
 
 template <double (*kOfMoments)(const Moments&)>
 void FromMoments(CommandParams& params) {
-  const bool isPrinting = GetPrintState().isPrinting;
   const FieldPlace place = ArgField(params);
+  const bool isPrinting = HasPrintedTotals(place);
   if (place && !HasMoments(place))
     return RaiseError(params, IsInSubtable(place) ? kSubfieldNotNumericError : kNotNumericError);
   if (IsInSubtable(place) || (place && !isPrinting)) {

@@ -11,6 +11,7 @@
 #include "shell/printing/print_job.h"
 #include "shell/printing/print_progress.h"
 #include "toolbox/graphics/painter/printer_painter.h"
+#include "toolbox/graphics/printing/print_record.h"
 #include "toolbox/graphics/printing/print_session.h"
 #include "toolbox/graphics/printing/stored_print_record.h"
 
@@ -24,10 +25,12 @@ constexpr int32_t kBeside = 5, kAbove = 2, kBelow = 1, kPageTextGap = 8;
 
 PrintRecord SettingsOf(const CQR_Document& report) {
   PrintRecord record;
-  if (report.print.empty())
-    record = GetJobPrintRecord();
-  else
+  if (!report.print.empty()) {
     PrintRecordApplyStored(record, report.print);
+  } else {
+    record = GetJobPrintRecord();
+    if (!GetPrintOptions().settingsAreChosen) ForgetLastDocument(record);
+  }
   ValidatePrintRecord(record);
   return record;
 }

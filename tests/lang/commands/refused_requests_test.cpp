@@ -333,6 +333,13 @@ TEST_F(WrongArgumentsTest, TakeNumbersInTextsAsTheDesktopWritesThem) {
       "Arrays to fields(texts;[Firms]Turnover)\nis:=[Firms]Turnover");
   EXPECT_EQ(Number("error"), 0);
   EXPECT_EQ(Number("is"), 1.125) << "the other one shows what the point means";
+
+  Run("error:=0\nSelect all records([Firms])\nReduce selection([Firms];2)\n"
+      "Declare text array(other;2)\nother{1}:=\"12.50\"\nother{2}:=\"7\"\n"
+      "texts{2}:=\"2.250\"\nArrays to fields(other;[Firms]Size;texts;[Firms]Turnover)\n"
+      "is:=[Firms]Turnover");
+  EXPECT_EQ(Number("error"), 0);
+  EXPECT_EQ(Number("is"), 1.125) << "so does another column";
 }
 
 // Names were 0 in an array that a field of numbers had used before. Numbers are converted.

@@ -262,9 +262,13 @@ void EntryRecord::BeginNewRecord(RecordBuffer& buffer) {
 void EntryRecord::BringBackShown(TableState& state) {
   if (state.isLoaded || fShown < 0 || fEntry.entryDone) return;
   const LoadsWithoutLock shown(state, !fEntry.modifyAllowed);
+  const int32_t changeCount = state.changeCount;
   LoadRecord(fShown, state.table);
   if (IsStandIn(state)) UnloadCurrentRecord(state.table);
-  if (state.isLoaded) LoadRelatedOnes(state.table);
+  if (state.isLoaded) return LoadRelatedOnes(state.table);
+  // As if nobody had looked: "Next record" goes to the one that has moved up to its place.
+  state.changeCount = changeCount;
+  state.lockedByOther = false;
 }
 
 void EntryRecord::FollowMethods() {
