@@ -283,10 +283,8 @@ TEST(DebuggerTest, TheExplorerHasBreakPointsAndCatches) {
     png catches.png
     click @ 34 99                   # its close box
     gone "Runtime Explorer"
-    menu 1703 3
-    wait "Execute Method"
-    click obj "listeProc" "Report"
-    click obj "bex"
+)steps" + ExecuteMethod("Report") +
+                             R"steps(
     wait "Trace"
     png caught.png
     click obj "calls" "Report, line 22"
@@ -307,10 +305,8 @@ TEST(DebuggerTest, ADeletedBreakPointTakesItsConditionAlong) {
     click obj "xBreaks" "Report, line 20"
     click @ 34 99                   # its close box
     gone "Runtime Explorer"
-    menu 1703 3
-    wait "Execute Method"
-    click obj "listeProc" "Report"
-    click obj "bex"
+)steps" + ExecuteMethod("Report") +
+                             R"steps(
     wait "Trace"
     click obj "values" "$i=1"
     key f6

@@ -16,6 +16,23 @@
 namespace zv {
 namespace {
 
+// Badges that run the method "ATry" for each person.
+std::string OpenBadges(const std::string& badges) {
+  return R"(wait "Companies"
+click "Tables" 90 40
+wait "People"
+menu 1801 2
+wait "Labels for People"
+file ")" +
+         badges + R"("
+click obj "b_LabelsLoad"
+idle 10
+click "Labels for People" 478 22
+click obj "dd_Proc2Run"
+popup "ATry"
+)";
+}
+
 class ProgramLabels : public testing::Test {
  protected:
   ProgramLabels() {
@@ -53,18 +70,7 @@ class ProgramLabels : public testing::Test {
     std::ofstream(TestHomeFolder() + "/methods/try.txt") << method;
     const std::string place = "method \"Report\"";
     database.insert(database.find(place), "method \"ATry\" from methods/try.txt\n");
-    ExpectCleanRun(ServerProcess(database), R"(wait "Companies"
-click "Tables" 90 40
-wait "People"
-menu 1801 2
-wait "Labels for People"
-file ")" + badges + R"("
-click obj "b_LabelsLoad"
-idle 10
-click "Labels for People" 478 22
-click obj "dd_Proc2Run"
-popup "ATry"
-click obj "b_LabelsPrint"
+    ExpectCleanRun(ServerProcess(database), OpenBadges(badges) + R"(click obj "b_LabelsPrint"
 click obj "bDontSave"
 )" + steps + "wait \"People: 240 of 240\"\nkey cmd+q\n");
   }
@@ -275,18 +281,7 @@ TEST_F(ProgramLabels, RunNoMethodOfTheirDocumentUnasked) {
                   "method \"ATry\" from methods/try.txt\n"
                   "method \"BPrint\" from methods/print.txt\n");
   ServerProcess server(database);
-  ExpectCleanRun(server, R"(wait "Companies"
-click "Tables" 90 40
-wait "People"
-menu 1801 2
-wait "Labels for People"
-file ")" + badges + R"("
-click obj "b_LabelsLoad"
-idle 10
-click "Labels for People" 478 22
-click obj "dd_Proc2Run"
-popup "ATry"
-file ")" + own + R"("
+  ExpectCleanRun(server, OpenBadges(badges) + R"(file ")" + own + R"("
 click obj "b_LabelsSave"
 idle 10
 file ")" + own + R"("
