@@ -243,6 +243,37 @@ key cmd+q
   }
 }
 
+// Their people are in the sheets, and those of the form's own firm in its list.
+TEST_F(ProgramPrints, SheetsOfOthersFromTheFormOfAChangedRecord) {
+  const std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/ask-office.txt")
+      << "Query([Companies];[Companies]ID;>;118)\nOutput form([Companies];\"Data Sheet\")\n"
+         "Print selection([Companies];*)\n";
+  ServerProcess server(database);
+  ExpectCleanRun(server, R"(
+wait "Companies"
+click obj "Name" 6 x2
+wait "Entry for"
+click obj "Name"
+key end
+type " Typed"
+click obj "bAsk"
+idle 30
+click obj "People" 1 x2
+wait "Entry for People"
+click obj "Name"
+key end
+type " Seen"
+key enter
+wait "Entry for Companies"
+key enter
+wait "Companies: 2 of 120"
+key cmd+q
+)");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("\"Anna 006 Seen\""), std::string::npos);
+}
+
 TEST_F(ProgramPrints, OnlyTheSelectedFirmsThoughTheRowsInTheirSheetsLookForOthers) {
   const std::string database = PrepareSample();
   std::ofstream(TestHomeFolder() + "/forms/people-card.form", std::ios::app)
@@ -715,7 +746,7 @@ key cmd+q
 }
 
 // As a method finds them for each firm, itself or through another one.
-TEST_F(ProgramPrints, SumsOfTheRecordsOfOtherTables) {
+TEST_F(ProgramPrints, SumsOfTheRecordsThatItsMethodsFind) {
   const std::string database =
       PrepareSample() + "\nform 1 \"Bought\" paper from forms/bought.form\n";
   std::ofstream(TestHomeFolder() + "/data/companies.csv")
@@ -733,13 +764,15 @@ If (Form event=23)
 Query([Invoices];[Invoices]Company;=;[Companies]ID)
 vBought:=[Companies]Name+" has "+Number to text(Sum([Invoices]Amount))
 vBought:=vBought+" of "+Number to text(Report)+" each"
+Query([Companies];[Companies]ID;<;3)
+vBought:=vBought+", "+Number to text(Sum([Companies]ID))
 End if
 >>
 )";
   const std::string text = PrintedList(ServerProcess(database), "Companies: 3 of 3", "Bought");
-  EXPECT_EQ(LineWith(text, "Firm 001"), "Firm 001 has 30 of 15 each");
-  EXPECT_EQ(LineWith(text, "Firm 002"), "Firm 002 has 5 of 5 each");
-  EXPECT_EQ(LineWith(text, "Firm 003"), "Firm 003 has 0 of 0 each");
+  EXPECT_EQ(LineWith(text, "Firm 001"), "Firm 001 has 30 of 15 each, 3");
+  EXPECT_EQ(LineWith(text, "Firm 002"), "Firm 002 has 5 of 5 each, 3");
+  EXPECT_EQ(LineWith(text, "Firm 003"), "Firm 003 has 0 of 0 each, 3");
 }
 
 // A frame for three people, in a form whose list of people contains that list again.
@@ -1091,6 +1124,13 @@ click obj "bOne"
 click obj "tFields" "Date"
 click obj "bOne"
 click obj "bOK"
+gone "Sort"
+menu 1800 9
+wait "Sort"
+click obj "bRemoveAll"
+click obj "tFields" "Amount"
+click obj "bOne"
+click obj "bCancel"
 gone "Sort"
 menu 1700 9
 wait "Choose a Form"

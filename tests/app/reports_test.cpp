@@ -646,5 +646,30 @@ click obj "vDiscard"
 )");
 }
 
+// "Save as PDF…" is meant for this report alone, whatever was set up before.
+TEST(ProgramReportsToAFile, LeaveItAloneAfterwards) {
+  const std::string document = TestHomeFolder() + "/mine.pdf";
+  for (const char* before :
+       {"", "menu 1700 8\nwait \"Page Setup\"\nkey return\ngone \"Page Setup\"\n"}) {
+    ExpectCleanRun(SampleServer(), "wait \"Companies: 120 of 120\"\n" + std::string(before) +
+                                       R"(menu 1801 1
+wait "Quick Report"
+click obj "b_Run"
+wait "Print"
+file ")" + document + R"("
+click "Print" 80 232           # "Save as PDF…"
+gone "Print"
+idle 20
+click obj "b_Done"
+wait "Companies: 120 of 120"
+)" + ExecuteMethod("TurnoverReport") + R"(idle 30
+key cmd+q
+)");
+    const std::string read = "pdftotext -layout '" + document + "' '" + document + ".txt'";
+    ASSERT_EQ(std::system(read.c_str()), 0);
+    EXPECT_NE(ReadTestFile(document + ".txt").find("555-0001"), std::string::npos) << before;
+  }
+}
+
 }  // namespace
 }  // namespace zv

@@ -24,6 +24,7 @@
 #include "net/link/query_lines.h"
 #include "resources/lang/query_commands.h"
 #include "toolbox/core/dialog_host.h"
+#include "toolbox/core/last_error.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/text_keys.h"
 #include "toolbox/screen/alerts.h"
@@ -218,6 +219,16 @@ int16_t SortOnServer(const TableState& state) {
   return SendSort(state.table);
 }
 
+std::vector<SortCriterion> CopyOf(const std::vector<SortCriterion>& criteria) {
+  std::vector<SortCriterion> copy;
+  for (const SortCriterion& one : criteria)
+    copy.push_back({.ascending = one.ascending,
+                    .field = one.field,
+                    .fieldTable = one.fieldTable,
+                    .formula = one.formula ? CopyHandleErr(one.formula.get()) : nullptr});
+  return copy;
+}
+
 }  // namespace
 
 void AddSortCriterion(int16_t table, SortCriterion criterion) {
@@ -255,10 +266,14 @@ bool SortSelection(int16_t table, SortEditor editor) {
   TableState* state = StateOfTable(table);
   if (!state) return false;
   StopFlag() = false;
+  // The list keeps its order, and printing its groups, when the user thinks better of another one.
+  std::vector<SortCriterion> before = CopyOf(state->sortCriteria);
   if (state->sortCriteriaUsed) ClearSortCriteria(table);
   if (state->sortCriteria.empty() || editor == SortEditor::kAlways)
     gDataHost.EditSortCriteria(table);
   if (StopFlag()) {
+    state->sortCriteria = std::move(before);
+    state->sortCriteriaUsed = true;
     ProcessOK() = 0;
     StopFlag() = false;
     return false;
@@ -272,6 +287,7 @@ bool SortSelection(int16_t table, SortEditor editor) {
     error = SortOnServer(*state);
   else if (hasSeveral)
     error = ClientSort(*state).Run();
+  if (error != 0) state->sortCriteria = std::move(before);
   state->sortCriteriaUsed = true;
   StopFlag() = false;
   if (error == 0)

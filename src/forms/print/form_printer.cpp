@@ -1,6 +1,7 @@
 #include "forms/print/form_printer.h"
 
 #include <algorithm>
+#include <list>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -11,7 +12,9 @@
 #include "data/records/form_settings.h"
 #include "data/records/kept_records.h"
 #include "data/records/record_errors.h"
+#include "data/records/record_host.h"
 #include "data/records/records_ahead.h"
+#include "data/records/related_records.h"
 #include "data/records/selection.h"
 #include "data/records/selection_order.h"
 #include "data/structure/tables.h"
@@ -62,6 +65,7 @@ class FormPrinter {
   bool LoadForm();
   bool ChooseSettings();
   void PrintDocument();
+  void HoldRelated();
   void HoldSelection();
   void HoldRecord();
   void PrintSelection();
@@ -99,6 +103,7 @@ class FormPrinter {
   int32_t fFormStamp = 0;
   PagePrinter fPages;
   FollowRelations fFollow;
+  std::list<WalkedSelection> fRelated;  // what an open form lists with its record
   std::optional<StWindowsAside> fWindows;
   std::optional<WalkedSelection> fSelection;  // none: the first page's head is still to come
   bool fIsInOrder = false;                    // unless that head has selected others
@@ -193,6 +198,7 @@ void FormPrinter::PrintDocument() {
     fPrint.totals.CollectFormTotals(*fForm);
   }
   if (!LoadForm() || !fPages.Begin()) return;
+  if (fFollow.oneToMany) HoldRelated();
   if (fRequest.currentRecordOnly) HoldRecord();
   fPages.PrintArea(Main(), kEventHeader, [](const PrintMarkers& m) { return m.PageHeader(); });
   if (fRequest.currentRecordOnly) {
@@ -206,6 +212,13 @@ void FormPrinter::PrintDocument() {
     LastOrderOf(fState.table) = {.sort = fOrder.sort, .selection = fState.otherSelections};
   fAlone.reset();
   fWindows.reset();  // before they are drawn again
+  fRelated.clear();
+}
+
+void FormPrinter::HoldRelated() {
+  for (const auto& state : gRecordHost.Current().tables)
+    if (state->table != fState.table && SelectedForRecords().Has(state->table))
+      fRelated.emplace_back(*state);
 }
 
 void FormPrinter::HoldSelection() {

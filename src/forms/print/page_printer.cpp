@@ -82,6 +82,8 @@ void PagePrinter::KeepRecordsDuring(const std::function<void()>& methods) const 
   std::vector<Place> places;
   for (const PrintedForm& on : forms)
     if (on.returnsTo) places.push_back({on, *StateOfTable(on.form->GetTableNumber())});
+  PrintState& print = GetPrintState();
+  if (const TableState* state = StateOfTable(print.table)) print.selection = state->otherSelections;
   methods();
   for (const Place& one : places)
     if (one.state.otherSelections != one.selections) one.on.returnsTo(one.record, one.position);

@@ -87,6 +87,7 @@ class PrintTotals {
 struct PrintState {
   bool isPrinting = false;     // a form
   int16_t table = 0;           // whose records it shows
+  int32_t selection = 0;       // of that, when the running methods began, see `otherSelections`
   int16_t breakLevel = 0;      // whose area is printed
   int16_t pageBreakLevel = 0;  // groups of this level and above it begin a page; 0: none does
   int16_t breakLevels = 0;

@@ -133,13 +133,14 @@ FieldPlace ArgField(const CommandParams& params) {
 
 bool IsInSubtable(const FieldPlace& place) { return place && place.definition->number == 0; }
 
-// A printed form adds up its own records, and those that they lead to. What its methods select in
-// other tables counts as anywhere.
+// A printed form adds up its own records, and those that they lead to. What its methods select
+// themselves counts as anywhere.
 bool HasPrintedTotals(const FieldPlace& place) {
   const PrintState& state = GetPrintState();
   if (!state.isPrinting || !place) return state.isPrinting;
   const int16_t table = place.definition->number;
-  return table == state.table || LeadsToRecordOf(state.table, table);
+  if (table != state.table) return LeadsToRecordOf(state.table, table);
+  return StateOfTable(table)->otherSelections == state.selection;
 }
 
 uint8_t TypeOf(const TotalSource& source) {
