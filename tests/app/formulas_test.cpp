@@ -71,6 +71,35 @@ TEST(Formulas, SeeTheRecordsThatRelationsLeadTo) {
   EXPECT_EQ(ReadTestFile(log), "6 120 120; 6 120 120; ");
 }
 
+// Cancelled, it leaves the selection and OK tells the method.
+TEST(Formulas, AreWrittenByTheUserWhenAMethodHasNone) {
+  const std::string text = PrepareSample(), log = TestHomeFolder() + "/log.txt";
+  std::ofstream(TestHomeFolder() + "/ask.txt")
+      << "Query([Companies];[Companies]ID;<;9)\n"
+         "Query selection by formula([Companies])\n"
+         "$found:=Number to text(OK)+\" \"+Number to text(Records in selection([Companies]))\n"
+         "Query by formula([Companies])\n"
+         "$found:=$found+\", \"+Number to text(OK)\n"
+         "$log:=Create document(\"" +
+             log +
+             "\")\n"
+             "Send text($log;$found)\n"
+             "Close document($log)\n";
+  ServerProcess server(text + "method \"Ask\" from ask.txt\n");
+  ExpectCleanRun(server, "wait \"Companies\"\n" + ExecuteMethod("Ask") + R"(
+    wait "Search by Formula"
+    click obj "vFormula"
+    type "ID>5"
+    click obj "bOK"
+    idle 60  # the next one has the same name
+    click obj "bCancel"
+    gone "Search by Formula"
+    wait "Companies: 3 of 120"
+    key cmd+q
+  )");
+  EXPECT_EQ(ReadTestFile(log), "1 3, 0");
+}
+
 // A firm is open, with a name that isn't stored yet, when its button changes all people.
 TEST(Formulas, LookPastTheRecordThatIsOpen) {
   const std::string database = PrepareSample();

@@ -572,6 +572,23 @@ TEST_F(KeptDataTest, ChangesOfARelatedRecordSurviveALookAtThePeople) {
   }
 }
 
+// As of a price in millionths.
+TEST(KeptData, IsAskedAboutHoweverLittleItHasChanged) {
+  ExpectCleanRun(SampleServer(), R"(
+    wait "Companies"
+    click obj "Name" 1 x2
+    wait "Entry for Companies"
+    click obj "Turnover"
+    key cmd+a
+    type "12000.0000001"
+    key escape
+    wait obj "bDontSave"
+    click obj "bDontSave"
+    wait "Companies: 120 of 120"
+    key cmd+q
+  )");
+}
+
 TEST_F(KeptDataTest, CancellingNeverAsksForAValidDate) {
   const std::string dump = Work(R"(
     click obj "Name" 1 x2

@@ -348,7 +348,7 @@ void ExportToFile(CommandParams& params) {
   const std::string path = GetArgumentText(params, 2);
   const DOMNode* root = place.document->GetDocument()->getDocumentElement();
   const std::optional<std::string> file = FileToWrite(path, root ? NameOfNode(*root) + ".xml" : "");
-  if (!file) return path.empty() ? SetOK(true) : FailXml(kNoXmlFile, path);
+  if (!file) return path.empty() ? SetOK(false) : FailXml(kNoXmlFile, path);
   place = PlaceOf(params);  // others ran while the user chose
   if (!place.document) return FailXml(kNoDocumentToWriteError);
   const std::optional<std::string> bytes = ExportXMLToBytes(*place.document, place.node);

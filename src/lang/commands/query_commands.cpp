@@ -225,15 +225,19 @@ TableState* StateOfQuery(const CommandParams& params, const CriterionPlace& plac
   return StateOfTable(place.table ? place.table : ArgTableOrDefault(params, 0));
 }
 
+// Methods put criteria together from what the user has written, which may be nothing. Then nobody
+// has searched: the selection stays, and OK is 0.
 void RunPendingQuery(TableState& state, QueryRange range) {
   const PendingQuery query = std::exchange(PendingQueryOf(state.table), {});
   const KeptRecord kept(state);
-  if (!query.lacksCriterion) {
+  if (!query.lacksCriterion && !query.criteria.empty()) {
     std::ignore = RunQueryLines(state.table, query.criteria, range);  // OK tells
-  } else {
-    EndFailedQuery(state.table);
-    SetOK(false);
+    return;
   }
+  const bool goesElsewhere =
+      gRecordHost.Current().queryDestination.kind != QueryDestination::kCurrentSelection;
+  if (query.lacksCriterion || goesElsewhere) EndFailedQuery(state.table);
+  SetOK(false);
 }
 
 // The error has been told. Further lines of the query may follow, unless it ends the method.
@@ -268,7 +272,7 @@ void QueryWithoutArguments(CommandParams& params) {
 void QueryTable(CommandParams& params) { Query(params, QueryRange::kWholeTable); }
 void QuerySelection(CommandParams& params) { Query(params, QueryRange::kSelection); }
 
-// Formulas, behind a table or alone. Without one nothing happens.
+// Formulas, behind a table or alone.
 
 struct TableAndFormula {
   TableState* state = nullptr;
@@ -284,11 +288,18 @@ TableAndFormula ReadFormula(const CommandParams& params) {
   return read;
 }
 
+// Without one the user writes it. Visitors of the web don't: where all commands may stand in
+// formulas, theirs would run programs on this machine.
 void QueryFormula(const CommandParams& params, QueryRange range) {
   const TableAndFormula read = ReadFormula(params);
-  if (!read) return;
+  if (!read.state) return;
   const KeptRecord kept(*read.state);
-  QueryByFormula(read.formula.get(), read.state->table, range);
+  if (read.formula) return QueryByFormula(read.formula.get(), read.state->table, range);
+  const TaskUser* user = CurrentTaskUser();
+  if (user && user->isWeb) return SetOK(false);
+  gDebugger.CloseTraceWindow();
+  if (!QueryByFormulaEditor(read.state->table, range)) SetOK(false);
+  RedrawProcessWindow();
 }
 
 void QueryTableByFormula(CommandParams& params) { QueryFormula(params, QueryRange::kWholeTable); }

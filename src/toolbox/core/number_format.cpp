@@ -207,8 +207,8 @@ class WrittenNotation {
     const auto isLast = [&](size_t position) { return fText[position] == fText[last]; };
     if (std::ranges::count_if(fSeparators, isLast) > 1) return fText.size();
     const bool isAlone = fSeparators.size() == 1;
-    const bool hasThousands =
-        PlacesBehind(last) == 3 && (fText[last] == ',' || EndsInUnits(fText.substr(last + 1, 3)));
+    const bool hasThousands = PlacesBehind(last) == 3 && !HasThreeDecimals(last) &&
+                              (fText[last] == ',' || EndsInUnits(fText.substr(last + 1, 3)));
     return isAlone && hasThousands ? fText.size() : last;
   }
 
@@ -232,6 +232,12 @@ class WrittenNotation {
     size_t end = position + 1;
     while (end < fText.size() && fIsPlace(fText, end)) ++end;
     return end - position - 1;
+  }
+  // "##0,000" of somebody who writes 12,500. Numbers have other digits than 0 in front.
+  bool HasThreeDecimals(size_t position) const {
+    const bool isOwnSign = fText[position] == gSettings.decimalSeparator;
+    return isOwnSign && fText.substr(position + 1, 3) == "000" &&
+           fText.substr(0, position).find_first_of("123456789") == fText.npos;
   }
   static bool EndsInUnits(std::string_view places) { return places == "##0"; }
 

@@ -303,9 +303,12 @@ bool ParseTime(PView text, int32_t& seconds) {
   constexpr int32_t kMostHours = INT32_MAX / 3600 - 1;
   DateRecord date;
   if (ParseIsoDateTime(text, date, seconds)) return true;
-  const bool afternoon =
-      HasWord(text, {TextOf(kAfternoonMarkText), "P", "PM", WordOf(gSettings.afternoon.View())});
-  const bool morning = HasWord(text, {"A", "AM", WordOf(gSettings.morning.View())});
+  const std::string early = WordOf(gSettings.morning.View()),
+                    late = WordOf(gSettings.afternoon.View());
+  const bool differ = early != late;  // in Portugal both begin with "da"
+  const bool afternoon = HasWord(
+      text, {TextOf(kAfternoonMarkText), "P", "PM", differ ? std::string_view(late) : "P"});
+  const bool morning = HasWord(text, {"A", "AM", differ ? std::string_view(early) : "A"});
   const size_t first = text.find_first_not_of(' ');
   const bool isNegative = first != text.npos && WithMinus(text)[first] == '-';
   NumberReader reader(text);

@@ -8,11 +8,13 @@
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/run/method_runner.h"
 #include "net/link/server_session.h"
+#include "net/protocol/resource_types.h"
 #include "net/protocol/wrong_passwords.h"
 #include "shell/base/debug_log.h"
 #include "toolbox/core/outside_text.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/core/settings.h"
+#include "toolbox/core/structure_calls.h"
 #include "users/access/security_token.h"
 #include "web/pages/visitors_method.h"
 #include "web/server/process_pool.h"
@@ -116,7 +118,13 @@ bool IsAcceptedByMethod(const WebCredentials& credentials) {
          answer.boolean;
 }
 
+// Whether the database has one of its own would be unknown.
+bool AreDatabaseMethodsUnread() {
+  return !gStructure.GetResource(kDatabaseMethodsType, 0) && gStructure.ReadingError() != 0;
+}
+
 bool LogIn() {
+  if (AreDatabaseMethodsUnread()) return false;
   VWebContext* context = CurrentWebContext();
   const bool hasMethod = CodeOfDatabaseMethod(kAuthenticationMethod) != 0;
   WebCredentials credentials;

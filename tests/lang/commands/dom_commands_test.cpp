@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <fstream>
 
+#include "platform/ui/ui_test.h"
 #include "tests/lang/commands/commands_fixture.h"
 #include "tests/support/test_files.h"
 #include "tests/support/test_places.h"
@@ -223,6 +224,14 @@ TEST_F(DomCommandsTest, LoseNothingOfADocument) {
             0);
   EXPECT_NE(ReadTestFile(path + ".c14n"), "");
   EXPECT_EQ(ReadTestFile(copy + ".c14n"), ReadTestFile(path + ".c14n"));
+}
+
+// A method may delete afterwards what it takes for exported.
+TEST_F(DomCommandsTest, TellThatTheUserWantsNoFile) {
+  Run("e:=Create XML document(\"a\")");
+  UiAnswer("file", "");
+  EXPECT_EQ(RunAndTakeError("Export XML to file(e;\"\")"), 0);
+  EXPECT_FALSE(Ok());
 }
 
 TEST_F(DomCommandsTest, KeepTheOldFileWhenTheDiskIsFull) {

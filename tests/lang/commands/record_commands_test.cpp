@@ -166,6 +166,13 @@ TEST_F(RecordCommandsTest, QueryByCriteria) {
   EXPECT_EQ(Evaluate("Records in selection"), 2);
   Run("Query([Firms]ID;#;1;*)\nQuery([Firms])");
   EXPECT_EQ(Evaluate("Records in selection"), 2);
+  // Without any criterion nobody has searched.
+  Run("OK:=1\nQuery([Firms])");
+  EXPECT_EQ(Evaluate("OK"), 0);
+  EXPECT_EQ(Evaluate("Records in selection"), 2);
+  Run("OK:=1\nSet query destination(3;found)\nQuery([Firms])\nSet query destination(0)");
+  EXPECT_EQ(Number("found"), -1);
+  EXPECT_EQ(Evaluate("OK"), 0);
   EXPECT_EQ(ErrorOf("Query([Firms]Since;=;5)"), 54);
   EXPECT_EQ(Evaluate("OK"), 0);
 }

@@ -90,6 +90,11 @@ TEST_F(ValueText, TimesAreRead) {
     EXPECT_EQ(ParseTime(c.text, seconds), c.valid) << c.text;
     EXPECT_EQ(seconds, c.seconds) << c.text;
   }
+  gSettings.morning = " da manh\x8B";
+  gSettings.afternoon = " da tarde";
+  int32_t seconds = 0;
+  EXPECT_TRUE(ParseTime("2:30 da manh\x8B", seconds));
+  EXPECT_EQ(seconds, 9000);
 }
 
 TEST_F(ValueText, DatesInAllForms) {

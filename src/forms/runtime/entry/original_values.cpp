@@ -19,6 +19,7 @@ bool IsSame(const TypedValue& a, const TypedValue& b) {
     case kZvText: return BytesOf(a.text.characters) == BytesOf(b.text.characters);
     case kZvPicture:
     case kZvBlob: return BytesOf(a.bytes.data) == BytesOf(b.bytes.data);
+    case kZvReal: return a.real == b.real;
     default: return HaveSameValue(a, b);
   }
 }

@@ -1,6 +1,7 @@
 #include "forms/runtime/userenv/formula_scan.h"
 
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <optional>
 #include <span>
@@ -445,7 +446,7 @@ namespace {
 // What the user has written last for a table, until it has done its work.
 PerProcess<std::map<std::pair<int16_t, FormulaUse>, std::string>> gTypedFormulas;
 
-bool WriteFormula(int16_t table, FormulaUse use, void (*run)(Handle, int16_t)) {
+bool WriteFormula(int16_t table, FormulaUse use, const std::function<void(Handle)>& run) {
   const OwnedHandle formula = NewTokenStream();
   std::string& typed = (*gTypedFormulas)[{table, use}];
   PStr<255> title = GetIndexedString(kSearchByFormulaText);
@@ -455,20 +456,21 @@ bool WriteFormula(int16_t table, FormulaUse use, void (*run)(Handle, int16_t)) {
   if (!formula || !OpenFormulaEditor(GetTable(table), formula.get(), use, &typed, title))
     return false;
   if (TokensOf(formula.get()).empty()) return false;
-  run(formula.get(), table);
+  run(formula.get());
   if (ProcessOK()) typed.clear();
   return true;
 }
 
 }  // namespace
 
-bool QueryByFormulaEditor(int16_t table) {
+bool QueryByFormulaEditor(int16_t table, QueryRange range) {
   return WriteFormula(table, FormulaUse::kSearch,
-                      [](Handle formula, int16_t searched) { QueryByFormula(formula, searched); });
+                      [&](Handle formula) { QueryByFormula(formula, table, range); });
 }
 
 bool ApplyFormulaEditor(int16_t table) {
-  return WriteFormula(table, FormulaUse::kApply, ApplyUsersFormula);
+  return WriteFormula(table, FormulaUse::kApply,
+                      [&](Handle formula) { ApplyUsersFormula(formula, table); });
 }
 
 }  // namespace zv

@@ -22,7 +22,7 @@ void ApplyFormulaToSelection(Handle formula, int16_t table);
 // The same with formulas that the user writes first. False: he cancelled. Who stops the changes in
 // their middle, or quits then, hears how many are done and may go on. Records that stay as they
 // were are highlighted afterwards.
-bool QueryByFormulaEditor(int16_t table);
+bool QueryByFormulaEditor(int16_t table, QueryRange range = QueryRange::kWholeTable);
 bool ApplyFormulaEditor(int16_t table);
 
 }  // namespace zv
