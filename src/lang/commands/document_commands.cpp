@@ -106,7 +106,10 @@ void CreateDocument(CommandParams& params) {
 }
 
 void CloseOpenDocument(CommandParams& params) {
-  if (const OSErr error = CloseDocument(ArgLongint(params, 1))) ReportError(kNotOpened, error);
+  const OSErr error = CloseDocument(ArgLongint(params, 1));
+  if (!error) return;
+  ReportError(kNotOpened, error);
+  SetOK(false);  // what was written may be lost
 }
 
 void DeleteDocument(CommandParams& params) {

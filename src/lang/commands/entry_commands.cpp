@@ -93,6 +93,7 @@ void DrawRecord(CommandParams& params) {
 
 template <bool kModifies>
 void OpenSelection(CommandParams& params) {
+  SetOK(false);
   if (!MayWaitWithForm(params)) return;
   auto [table, next] = ArgLeadingTable(params);
   SelectionEntryOptions options{.modify = kModifies, .highlightMode = HighlightMode::kSeveral};

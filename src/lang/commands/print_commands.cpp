@@ -51,8 +51,10 @@ const TableState* TableToPrint(CommandParams& params) {
   const int16_t form = FormReferenceIndex(state->forms->outputForm);
   const bool isForUser =
       form == 0 || UserBelongsToGroup(GetTable(state->table).Form(form).accessGroup);
-  if (!isForUser) ShowNoAccessAlert();
-  return isForUser ? state : nullptr;
+  if (isForUser) return state;
+  ShowNoAccessAlert();
+  SetOK(false);
+  return nullptr;
 }
 
 void PrintRecords(CommandParams& params, bool currentOnly) {

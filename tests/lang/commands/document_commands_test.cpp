@@ -74,7 +74,7 @@ TEST_F(DocumentCommandsTest, TakeNoOtherFileForADocument) {
   const int16_t resources = CurResFile();
   Expect(("Close document(" + std::to_string(resources) + ")").c_str(), false, -51);
   EXPECT_EQ(CurResFile(), resources);
-  Expect("Close document(3)", false, -51);
+  Expect("OK:=1\nClose document(3)", false, -51);
 }
 
 TEST_F(DocumentCommandsTest, DeleteDocumentsOnly) {
