@@ -232,6 +232,21 @@ Create record([Firms])
   EXPECT_FALSE(Has(dump, "(4, "));
 }
 
+// A field says how many are called so, letter by letter.
+TEST_F(RecordButtonsTest, LeaveWhatIsBeingTypedWhileMethodsLookForOthers) {
+  std::string form = kEntry;
+  form.insert(form.find("\nfield ID"), " on=+28");
+  const std::string dump = Work(std::string(kRenameFirst) + "click obj \"bOK\"\nwait \"Firms:\"\n",
+                                {{"firm.form", form + R"(
+method Name <<
+If (Form event=28)
+Query([Firms];[Firms]Name;=;Edited text+"@")
+End if
+>>
+)"}});
+  EXPECT_TRUE(Has(dump, "(1, \"Bergen\""));
+}
+
 // Also when it is the method of the field that the button leaves.
 TEST_F(RecordButtonsTest, KeepAnEntryOpenWhoseMethodsHaveFailed) {
   for (const char* failing : {"bOK", "Hours"}) {

@@ -107,6 +107,13 @@ bool IsOfSubform(const saisierec& entry) {
   });
 }
 
+// What is being typed is no change of the record yet, and would go with it.
+bool IsTypedInto(const saisierec& entry, const TableState& state) {
+  VFormObject* focused = entry.focus.GetObject();
+  return focused && state.buffer && entry.focus.HasTypedText() &&
+         focused->GetFieldInfo().buffer == state.buffer.get();
+}
+
 bool MayAsk(saisierec& entry) {
   return !entry.entryDone && entry.window.IsShown() && !gBrowserHost.ShowsForms();
 }
@@ -138,7 +145,8 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
     const int16_t row = TableOfEnteredRow(fEntry), table = row != 0 ? row : state->table;
     EnteredRecords own(tables, fEntry.MayModify() && tables.Has(table) ? table : int16_t{0});
     // The user has said which one is to be deleted.
-    if (fEntry.isSubrecordEntry || fEntry.endReason == kDeleteRecordAction)
+    if (fEntry.isSubrecordEntry || fEntry.endReason == kDeleteRecordAction ||
+        IsTypedInto(fEntry, *state))
       KeepEnteredRecord(*state);
     // The record would go, with what the user has typed, when "Pop record" isn't reached.
     const bool isDone = Run(fEntry, methods);
