@@ -121,9 +121,10 @@ std::optional<std::vector<int32_t>> NumbersBetween(std::string_view text, std::s
   return numbers;
 }
 
-// Month, day and year. Nothing for what is no day of the calendar.
+// Month, day and year. Nothing for what is no day of the calendar, nor with points: whoever writes
+// "3.2.2026" means the 3rd of February.
 std::optional<DateRecord> DateOfCode(std::string_view text) {
-  const auto numbers = NumbersBetween(text, "/-.");
+  const auto numbers = NumbersBetween(text, "/-");
   if (!numbers) return std::nullopt;
   if (std::ranges::count(*numbers, 0) == std::ssize(*numbers)) return DateRecord{};
   if (numbers->size() != 3 || (*numbers)[0] > 12 || (*numbers)[1] > 31 || (*numbers)[2] > kLastYear)
