@@ -78,6 +78,26 @@ TEST(EntryCommands, GiveANewRecordWhatWasTypedBeforeItsFormOpened) {
   EXPECT_TRUE(Has(dump, "\"Second Firm\", 2003-01-02"));
 }
 
+// The form's method may have saved the new one for its rows. Else there is nothing to delete.
+TEST(EntryCommands, WhatIsCancelledIsDeletedAlone) {
+  const std::string dump = RunInSample(
+      "Input form([Companies];\"Try\")\n"
+      "vSaves:=0\n"
+      "While (vSaves<2)\n"
+      "Query([Companies];[Companies]ID;<;4)\n"
+      "Add record([Companies])\n"
+      "Delete record([Companies])\n"
+      "vSaves:=vSaves+1\n"
+      "End while\n",
+      "key escape\nidle 30\nkey escape\nidle 30\n",
+      "form \"Try\"\nfield Name at 10,10 90x20\nbutton bNo \"No\" at 10,40 90x20 action=cancel\n"
+      "method <<\nIf ((Form event=1) & (vSaves=1))\n[Companies]ID:=500\n"
+      "[Companies]Name:=\"Saved\"\nSave record([Companies])\nEnd if\n>>\n");
+  EXPECT_TRUE(Has(dump, "\"Firm 001\""));
+  EXPECT_TRUE(Has(dump, "\"Firm 002\""));
+  EXPECT_FALSE(Has(dump, "\"Saved\""));
+}
+
 TEST(EntryCommands, ShowSelections) {
   const std::string dump = RunInSample(
       "Query([Companies];[Companies]ID;<;4)\n"

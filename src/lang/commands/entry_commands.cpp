@@ -14,6 +14,7 @@
 #include "forms/runtime/list/selection_entry.h"
 #include "lang/commands/form_windows.h"
 #include "lang/commands/object_args.h"
+#include "lang/commands/record_navigation.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/run/command_args.h"
@@ -41,10 +42,14 @@ void AddRecord(CommandParams& params) {
   const TableState* state = ArgTableState(params);
   if (!state) return;
   const int16_t table = state->table;
+  const auto atPlace = GetSelectedRecordNumber(state->position, table);
   LoadRecord(kNewRecord, table);
   const bool isAdded = RunRecordEntry(GetTable(table), {.showScrollBars = HasScrollBars(params)});
-  if (!isAdded)
+  if (!isAdded) {
     UnloadCurrentRecord(table);  // what it was to become would be stored by a later line
+    // The form's method may have saved it, which selects it.
+    if (GetSelectedRecordNumber(state->position, table) == atPlace) NoteGivenUpRecord(*state);
+  }
   SetOK(isAdded);
 }
 

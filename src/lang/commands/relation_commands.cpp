@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "data/records/data_host.h"
+#include "data/records/drawn_records.h"
 #include "data/records/field_conversion.h"
 #include "data/records/formula_records.h"
 #include "data/records/lists_behind.h"
@@ -75,8 +76,20 @@ using ReadField = void (*)(TableDefinition, RecordBuffer*, int16_t, TypedValue&)
 bool MayBeLeft(int16_t table) { return !gRecordHost.Current().readOnlyTables.Has(table); }
 void LeaveWithoutRecord(int16_t table) {
   if (!MayBeLeft(table)) return;
-  GotoRecordNumber(kNoRecord, table, true);
+  GotoRecordNumber(kNoRecord, table, !IsListInUse(table));
   SelectedForRecords().Add(table);
+}
+
+// Where relations have found nothing, nothing is selected, whoever has worked with the table
+// before: the next line would change or delete a record that has nothing to do with this one.
+void LeaveUnrelated(int16_t table) {
+  TableSet unrelated = gRecordHost.Current().readOnlyTables;
+  unrelated.Add(table);
+  const TableSet leftAlone = unrelated;
+  MarkRelatedTables(unrelated, GetTable(table));
+  for (const TableState* found : ListRecordsLedFrom(table)) unrelated.Remove(found->table);
+  for (int16_t other = 1; other <= CountTables(); ++other)
+    if (unrelated.Has(other) && !leftAlone.Has(other)) LeaveWithoutRecord(other);
 }
 
 // Loads all that the relations of the table's record lead to. Without a record, that is nothing.
@@ -84,6 +97,7 @@ void FollowFromTable(const CommandParams& params, FollowRelations follow) {
   const TableState* state = ArgTableState(params);
   if (!state) return;
   LoadRecord(kKeepRecord, state->table, follow);
+  if (follow.manyToOne) LeaveUnrelated(state->table);
   FormulaNeeds related;
   if (follow.oneToMany) FormulaRecords::AddRelated(state->table, {.oneToMany = true}, related);
   const TableDefinition table = GetTable(state->table);
@@ -92,7 +106,7 @@ void FollowFromTable(const CommandParams& params, FollowRelations follow) {
       related.fields.push_back({table.Field(field).related.table, 0});
   if (state->isLoaded) return NoteRefused(params, related.fields);
   for (const TableField& one : related.fields)
-    if (one.table != state->table) LeaveWithoutRecord(one.table);
+    if (follow.oneToMany && one.table != state->table) LeaveWithoutRecord(one.table);
 }
 
 // True: the user may not read the table. No record of it is current then.

@@ -1,3 +1,5 @@
+#include <fstream>
+
 #include "data/records/current_record.h"
 #include "data/records/record_save.h"
 #include "data/structure/title_lists.h"
@@ -86,6 +88,51 @@ TEST_F(RelationCommandsTest, LeadNowhereWithoutARecord) {
   EXPECT_EQ(NameOf("People"), "Cid");
   Run("Create record([People])\n[People]Firm:=3\nRelate one([People]Firm)");
   EXPECT_EQ(NameOf("Firms"), "Oslo");
+}
+
+TEST_F(RelationCommandsTest, LeaveNoOtherRecordWhereTheyFindNone) {
+  Run("Select all records([Firms])\nSelect all records([People])\nLast record([People])\n"
+      "Relate one([People])\nDelete record([Firms])\nReload record([Firms])");
+  EXPECT_EQ(Evaluate("Records in table([Firms])"), 3) << "Dan has none";
+  EXPECT_EQ(Evaluate("Record number([Firms])"), -1);
+}
+
+// Notes belong to people, and these to firms.
+class WithNotes : public RecordsTest {
+ protected:
+  WithNotes() : RecordsTest(Text()) {}
+
+ private:
+  static std::string Text() {
+    std::ofstream(TestHomeFolder() + "/firms.csv") << kFirmsData;
+    std::ofstream(TestHomeFolder() + "/people.csv") << kPeopleData;
+    std::ofstream(TestHomeFolder() + "/notes.csv") << "ID,Person\n1,1\n2,4\n3,0\n";
+    return std::string(kDatabase) +
+           "table 3 \"Notes\"\n  field 1 \"ID\" longint unique\n"
+           "  field 2 \"Person\" longint -> 2.1 auto-one\ndata 3 from notes.csv\n";
+  }
+};
+
+class RelationsInARowTest : public WithRecordMethods<WithNotes> {
+ protected:
+  void SetUp() override {
+    WithNotes::SetUp();
+    StartLanguage();
+    InstallCommands();
+  }
+};
+
+// An earlier line has had a firm in hand.
+TEST_F(RelationsInARowTest, LeaveNoRecordThatAnotherLineHasLoaded) {
+  const struct {
+    int note;
+    const char* firm;
+  } kCases[] = {{1, "Rio"}, {2, ""}, {3, ""}};
+  for (const auto& [note, firm] : kCases) {
+    Run("Query([Firms];[Firms]Name;=;\"Oslo\")\nQuery([Notes];[Notes]ID;=;" + std::to_string(note) +
+        ")\nRelate one([Notes])\nname:=[Firms]Name");
+    EXPECT_EQ(Text("name"), firm) << note;
+  }
 }
 
 TEST_F(RelationCommandsTest, FollowByThemselvesAsAsked) {
