@@ -405,9 +405,8 @@ void SetValue(CommandParams& params) {
     target = isLost ? nullptr : place.document->SelectNodes(target, path, true, false);
   }
   if (!target) return FailXml(kNoNodeError);
-  SetElementValue(*place.document, *target, GetArgumentText(params, valueArgument),
-                  isCData ? ElementValue::kCData : ElementValue::kText);
-  SetOK(true);
+  SetOK(SetElementValue(*place.document, *target, GetArgumentText(params, valueArgument),
+                        isCData ? ElementValue::kCData : ElementValue::kText));
 }
 
 void Remove(CommandParams& params) {

@@ -76,12 +76,13 @@ FoundChild FindChild(const DOMNode& parent, const WantedChild& wanted) {
 
 // In the namespace of its parent, unless the name has a prefix. Null: the library refuses the name.
 DOMElement* AppendChild(DOMNode& parent, std::u16string_view name) {
-  DOMDocument& document = *parent.getOwnerDocument();
+  DOMDocument* document = parent.getOwnerDocument();
+  if (!document) return nullptr;  // the parent is one, and has its element
   const std::u16string fullName(name);
   try {
     DOMElement* child = name.find(u':') == name.npos
-                            ? document.createElementNS(parent.getNamespaceURI(), fullName.c_str())
-                            : document.createElement(fullName.c_str());
+                            ? document->createElementNS(parent.getNamespaceURI(), fullName.c_str())
+                            : document->createElement(fullName.c_str());
     parent.appendChild(child);
     return child;
   } catch (const xercesc::DOMException&) {

@@ -82,7 +82,7 @@ bool RenameElement(XMLZvDoc& document, DOMNode& element, std::string_view name) 
          });
 }
 
-void SetElementValue(XMLZvDoc& document, DOMNode& element, std::string_view text,
+bool SetElementValue(XMLZvDoc& document, DOMNode& element, std::string_view text,
                      ElementValue kind) {
   const DOMNode::NodeType type =
       kind == ElementValue::kCData ? DOMNode::CDATA_SECTION_NODE : DOMNode::TEXT_NODE;
@@ -91,13 +91,15 @@ void SetElementValue(XMLZvDoc& document, DOMNode& element, std::string_view text
     if (node->getNodeType() == type) document.RemoveNode(node);
     node = next;
   }
-  if (text.empty()) return;
+  if (text.empty()) return true;
   const std::u16string value = StorableXmlText(XmlText(text));
   DOMDocument& owner = *document.GetDocument();
-  if (kind == ElementValue::kCData)
-    AppendCData(owner, element, value);
-  else
-    element.appendChild(owner.createTextNode(value.c_str()));
+  return Try([&] {
+    if (kind == ElementValue::kCData)
+      AppendCData(owner, element, value);
+    else
+      element.appendChild(owner.createTextNode(value.c_str()));
+  });
 }
 
 }  // namespace zv

@@ -26,8 +26,9 @@ xercesc::DOMNode* CreateElementByPath(XMLZvDoc& document, xercesc::DOMNode* star
                                  std::string_view name);
 
 // In place of the texts, or CDATA sections, that the element has. An empty one only removes them.
+// False: it is the document itself, which holds none.
 enum class ElementValue : bool { kText, kCData };
-void SetElementValue(XMLZvDoc& document, xercesc::DOMNode& element, std::string_view text,
-                     ElementValue kind);
+[[nodiscard]] bool SetElementValue(XMLZvDoc& document, xercesc::DOMNode& element,
+                                   std::string_view text, ElementValue kind);
 
 }  // namespace zv

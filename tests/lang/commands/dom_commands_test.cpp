@@ -66,6 +66,10 @@ TEST_F(DomCommandsTest, LeadFromElementToElement) {
   EXPECT_FALSE(Ok());
   EXPECT_EQ(Text("n"), "");
   EXPECT_EQ(Text("e"), Text("root").substr(0, 8) + "00000000");
+  for (const char* line : {"Set element value(up;\"x\")", "e:=Create element by path(up;\"x\")"}) {
+    Run("up:=Parent element(root)\n" + std::string(line));
+    EXPECT_FALSE(Ok()) << line << ": above the root there is only the document";
+  }
   Parse("<a>one\ntwo<![CDATA[\n]]></a>");
   Run("Get element value(root;t;c)");
   EXPECT_EQ(Text("t") + Text("c"), "one\rtwo\r") << "as lines of fields end";
