@@ -254,6 +254,50 @@ TEST_F(ToolKitTest, WhatIsGivenUpLeavesNothingBehind) {
   EXPECT_TRUE(Has(stored, "    item \"More Menus\" method \"SwitchMenus\"")) << stored;
 }
 
+// Not the one before it, which is selected next.
+TEST_F(ToolKitTest, AnItemThatWasJustBegunIsDeletedAlone) {
+  const std::string stored = Work(R"steps(
+    menu 162 6
+    wait "Toolkit: Choice Lists"
+    click obj "bat_lh_enum" "Tools"
+    click obj "bat_enum_bnew"
+    click obj "bat_enum_bDel"
+    idle 20
+    click obj "bat_bEditor3"
+    wait "Toolkit: Menus"
+    click obj "lCurMBar4" "Count"
+    key return
+    type "Total"
+    key return
+    click obj "bDelItem"
+    idle 20
+    key cmd+q
+  )steps");
+  EXPECT_TRUE(Has(stored, "choices \"Groups\" \"Paper\" \"Tools\" \"Lamps\"")) << stored;
+  EXPECT_TRUE(Has(stored,
+                  "    item \"Total\" method \"Count\" key K picture 2\n"
+                  "    item \"Count in a Process\""))
+      << stored;
+}
+
+// The rows below the one that Return has begun don't move under the click.
+TEST_F(ToolKitTest, AClickBesideABegunItemSelectsWhatItHits) {
+  const std::string stored = Work(R"steps(
+    menu 162 6
+    wait "Toolkit: Choice Lists"
+    click obj "bat_lh_enum" "Tools"
+    click obj "bat_enum_bnew"
+    type "Desks"
+    key return
+    click obj "bat_lh_enum" "Lamps"
+    idle 20
+    click obj "bat_enum_bDel"
+    idle 20
+    key cmd+q
+  )steps");
+  EXPECT_TRUE(Has(stored, "choices \"Groups\" \"Paper\" \"Tools\" \"Desks\" \"Chairs\"")) << stored;
+}
+
 // Undo shows the list anew, and "Paper" has an item of the same name.
 TEST_F(ToolKitTest, TheSelectedItemStaysInItsBranch) {
   const std::string stored = Work(R"steps(

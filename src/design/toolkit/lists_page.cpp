@@ -319,7 +319,12 @@ class ListsPage final : public NamedObjectsPage {
   // Nothing was typed into it, or the user has given it up.
   void DropBegunItem() {
     const Counted<HListItem> begun = std::exchange(fBegun, {});
-    if (begun && begun->text.empty() && HListGetSelectedItem(fItems) == begun.get()) DeleteItem();
+    if (!begun || !begun->text.empty()) return;
+    HListItem* const selected = HListGetSelectedItem(fItems);
+    if (selected == begun.get()) return DeleteItem();
+    HListDeleteItem(fItems, *begun);
+    if (selected) HListSelectItem(fItems, *selected);
+    ShowRows();
   }
 
   // Behind the selected one or, `isBelow`, as the first one below it. Its text opens.
@@ -385,7 +390,12 @@ class ListsPage final : public NamedObjectsPage {
     const bool isReturn = event && event->what == kKeyDown &&
                           static_cast<uint8_t>(event->message) == kReturnCharacter;
     const HListItem* item = HListGetSelectedItem(fItems);
-    if (item && item == fBegun.get() && item->text.empty()) return DeleteItem();
+    if (item && item == fBegun.get() && item->text.empty()) {
+      if (isReturn) return DropBegunItem();
+      // It goes a moment later, since no row may move under a click.
+      if (HListItem* before = ItemBefore(*item)) HListSelectItem(fItems, *before);
+      return ShowItem();
+    }
     if (StoreItems() && isReturn) AddItem(false);
   }
 
@@ -456,7 +466,9 @@ class ListsPage final : public NamedObjectsPage {
     if (!hit.ended) {
       if (IsHitObject(kNewItem)) AddItem(false);
       if (IsHitObject(kItemBelow) && HListGetSelectedItem(fItems)) AddItem(true);
-      if (IsHitObject(kDeleteItem)) DeleteItem();
+      // One that was begun and is empty goes with the click itself, and none in its place.
+      const bool isEmpty = fBegun && fBegun->text.empty();
+      if (IsHitObject(kDeleteItem)) isEmpty ? DropBegunItem() : DeleteItem();
       if (IsHitObject(kSort)) SortItems();
     }
     return NamedObjectsPage::HandleHit(hit);

@@ -525,6 +525,8 @@ class MenusPage final : public NamedObjectsPage {
 
   int32_t HandleHit(DialogHit& hit) override {
     if (!hit.ended) {
+      // It goes like any other, and none in its place.
+      if (IsHitObject(kDeleteRow) && fBegun == SelectedPlace()) fBegun.reset();
       const struct {
         const char* button;
         void (MenusPage::*run)();
