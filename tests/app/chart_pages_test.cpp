@@ -514,6 +514,43 @@ key cmd+q
             "40\n");
 }
 
+// The dialog can't show formats that differ, and takes none of them away.
+TEST_F(ChartPagesTest, KeepFormatsThatNobodyHasChanged) {
+  const auto insert = [](const std::string& field, const std::string& format) {
+    return "click \"Chart Page\" 700 450\nmenu \"Fields\" \"Insert Field…\"\n"
+           "wait obj \"vListFields\"\nclick obj \"vListTables\" \"Companies\"\n"
+           "click obj \"vListFields\" \"" +
+           field +
+           "\"\nclick obj \"vOK\"\ngone obj \"vListFields\"\n"
+           "menu \"Fields\" \"Format…\"\nwait obj \"vFormat\"\nclick obj \"vFormat\"\n"
+           "key cmd+a\ntype \"" +
+           format + "\"\nclick obj \"vOK\"\ngone obj \"vFormat\"\nidle 10\n";
+  };
+  const SampleServer server;
+  ExpectCleanRun(server, R"(
+wait "Companies"
+click obj "Name" 3 x2
+wait "Entry for"
+menu "Tools" "Chart Page"
+wait "Chart Page"
+idle 10
+)" + insert("Turnover", "###,##0.00 EUR") +
+                             insert("Rating", "##0 points") + R"(
+click "Chart Page" 700 450
+key cmd+a
+idle 10
+png formats.png
+menu "Fields" "Format…"
+wait obj "vFormat"
+click obj "vOK"
+gone obj "vFormat"
+idle 10
+same formats.png
+quit
+click obj "vDiscard"
+)");
+}
+
 // An area without a field has the same page in each record.
 TEST_F(ChartPagesTest, ShowOneForAllRecords) {
   WriteEntryWithPlan();

@@ -226,8 +226,9 @@ static bool SuitsValue(const ValueFormat& format, const ChartReference& value, b
 
 void ChooseFieldFormat(ChartArea& area) {
   const ChosenValues values(area);
-  ValueFormat format{.text = values.CommonFormat()};
-  if (!RunFieldFormatDialog(format)) return;
+  const std::string shown = values.CommonFormat();
+  ValueFormat format{.text = shown};
+  if (!RunFieldFormatDialog(format) || format.text == shown) return;  // values keep what differs
   const bool isForNumbers = values.HasNumbers();
   values.Change(ChartUndoKind::kTextStyle, [&](ChartObject& part) {
     auto* text = part.As<ChartObject::Text>();
