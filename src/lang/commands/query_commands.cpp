@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "data/records/current_record.h"
+#include "data/records/entered_record.h"
 #include "data/records/query_run.h"
 #include "data/records/record_host.h"
 #include "data/structure/tables.h"
@@ -44,17 +45,23 @@ enum QueryError : int16_t {
   kTooManyLinesError = 80,
 };
 
+// Behind a search that was given up, or had nothing to look for, an open form keeps its record: the
+// user goes on typing there.
+bool StaysInForm(const TableState& state, int32_t selectionsBefore) {
+  return state.otherSelections == selectionsBefore && IsEnteredRecord(state);
+}
+
 // While queries leave their result elsewhere, the current record stays.
 class KeptRecord {
  public:
-  explicit KeptRecord(TableState& state) : fState(state) {
+  explicit KeptRecord(TableState& state) : fState(state), fSelections(state.otherSelections) {
     const bool staysBehind = !FillsSelection() && state.isLoaded;
     fIsPushed = staysBehind && PushCurrentRecord(state.table);
   }
   ~KeptRecord() {
     if (fIsPushed)
       PopCurrentRecord(fState.table);
-    else if (FillsSelection())
+    else if (FillsSelection() && !StaysInForm(fState, fSelections))
       GoToFirstRecord(fState);
   }
   KeptRecord(const KeptRecord&) = delete;
@@ -66,6 +73,7 @@ class KeptRecord {
   }
 
   TableState& fState;
+  const int32_t fSelections;
   bool fIsPushed = false;
 };
 
@@ -380,6 +388,7 @@ void OpenQueryEditor(CommandParams& params) {
   TableState* state = ArgTableState(params);
   if (!state) return;
   gDebugger.CloseTraceWindow();
+  const int32_t selections = state->otherSelections;
   std::vector<QueryCriterion> criteria;
   const TaskUser* user = CurrentTaskUser();
   if (user && user->isWeb) {
@@ -389,7 +398,8 @@ void OpenQueryEditor(CommandParams& params) {
     SetOK(RunQueryByForm(state->table, criteria, !hasStar) && !criteria.empty() &&
           RunQueryLines(state->table, criteria, QueryRange::kWholeTable));
   }
-  if (gRecordHost.Current().queryDestination.kind == QueryDestination::kCurrentSelection)
+  if (gRecordHost.Current().queryDestination.kind == QueryDestination::kCurrentSelection &&
+      !StaysInForm(*state, selections))
     GoToFirstRecord(*state);
   RedrawProcessWindow();
 }
