@@ -77,8 +77,14 @@ button bSave "Save" at 10,260 50x20
 button bMove "Move" at 70,260 50x20
 button bAdd "Add" at 130,260 50x20
 button bOther "Other" at 190,260 60x20
+button bAsk "Ask" at 260,260 50x20
 method bFind <<
 Query([Firms];[Firms]ID;=;3)
+>>
+method bAsk <<
+Query([Firms])
+Query by formula([Firms])
+Query editor([Firms])
 >>
 method bStep <<
 Next record([Firms])
@@ -176,10 +182,10 @@ class KeptDataTest : public testing::Test {
  protected:
   // Answers the records afterwards.
   std::string Work(const std::string& script, const std::string& addToList = "",
-                   const std::string& method = "") {
+                   const std::string& method = "", const std::string& addToForm = "") {
     const std::pair<const char*, std::string> files[] = {
         {"firms.form", kFirmsForm + addToList},
-        {"firm.form", kFirmForm},
+        {"firm.form", kFirmForm + addToForm},
         {"people.form", kPeopleForm},
         {"person.form", kPersonForm},
         {"task.form", kTaskForm},
@@ -205,7 +211,8 @@ class KeptDataTest : public testing::Test {
     server.Stop();
     return server.Dump();
   }
-  std::string WorkInMethod(const std::string& method, const std::string& script) {
+  std::string WorkInMethod(const std::string& method, const std::string& script,
+                           const std::string& addToForm = "") {
     return Work(R"(
       menu 1703 3
       wait "Execute Method"
@@ -213,7 +220,7 @@ class KeptDataTest : public testing::Test {
       click obj "bex"
       gone "Execute Method"
     )" + script,
-                "", method);
+                "", method, addToForm);
   }
   static bool Has(const std::string& dump, std::string_view part) {
     return dump.find(part) != dump.npos;
@@ -624,6 +631,42 @@ TEST_F(KeptDataTest, ARowOfASubformIsDroppedWithItsForm) {
   EXPECT_TRUE(Has(Work(steps + std::string("\"bOK\"")), "Amy"));
 }
 
+// As totals of invoices, also when the user has left the rows again.
+TEST_F(KeptDataTest, WhatTheFormAddsUpFollowsItsRows) {
+  constexpr char kNames[] = R"(method <<
+If (Form event=3)
+Fields to arrays([People]Name;aName)
+[Firms]Name:=""
+For ($i;1;Array size(aName))
+[Firms]Name:=[Firms]Name+aName{$i}
+End for
+End if
+>>
+)";
+  const std::string leaveRows = "click obj \"Since\"\nclick obj \"bOK\"\nidle 20\n";
+  const std::string edited = Work(R"(
+    click obj "Name" 1 x2
+    click obj "People" 1
+    idle 60
+    click "Entry" 80 80
+    idle 60
+    key cmd+a
+    type "Amy"
+  )" + leaveRows,
+                                  "", "", kNames);
+  EXPECT_TRUE(Has(edited, "(1, \"AmyBob\"")) << edited;
+  const std::string deleted =
+      WorkInMethod("Query([Firms];[Firms]ID;=;1)\nModify record([Firms])\n", R"(
+    click obj "People" 1
+    key del
+    idle 20
+    key return
+    idle 20
+  )" + leaveRows,
+                   kNames);
+  EXPECT_TRUE(Has(deleted, "(1, \"Bob\"")) << deleted;
+}
+
 TEST_F(KeptDataTest, WhatIsTypedStaysWithItsRecordWhenAMethodLooksForOthers) {
   const std::string dump = Work(R"(
     click obj "Name" 1 x2
@@ -636,6 +679,23 @@ TEST_F(KeptDataTest, WhatIsTypedStaysWithItsRecordWhenAMethodLooksForOthers) {
     wait "Firms"
   )");
   EXPECT_TRUE(Has(dump, R"((1, "Rome")") && Has(dump, R"((3, "Oslo")")) << dump;
+}
+
+TEST_F(KeptDataTest, WhatIsTypedBehindASearchThatWasGivenUpStaysWithItsRecord) {
+  const std::string dump = Work(R"(
+    click obj "Name" 3 x2
+    click obj "bAsk"
+    wait "Search by Formula"
+    key escape
+    idle 20
+    key escape
+    idle 20
+    click obj "Name"
+    key cmd+a
+    type "Bergen"
+    click obj "bOK"
+  )");
+  EXPECT_TRUE(Has(dump, "(3, \"Bergen\"")) << dump;
 }
 
 TEST_F(KeptDataTest, AMethodThatStepsToAnotherRecordAsksAboutWhatIsTyped) {

@@ -24,6 +24,7 @@ void EntryRecord::TakeCurrentRecord(bool isNew) {
   fIsTaken = !fEntry.isSubrecordEntry;
   fMayBeChanged = true;
   fAdded = {};
+  fHasStoredRows = false;
   if (fIsTaken) NoteEarlierChanges();
   const TableState& state = *StateOfTable(fEntry.tableNumber);
   NoteShown(state);
@@ -148,7 +149,7 @@ bool EntryRecord::IsModified() const {
   const RecordBuffer* buffer = fEntry.GetRecordBuffer();
   return state->isModified || (buffer && IsRecordBufferModified(*buffer)) ||
          AreRelatedRecordsModified(fEntry.tableNumber) || fEntry.focus.HasTypedText() ||
-         fEntry.focus.IsEnteredRowChanged() || IsNewWithAdded() ||
+         fEntry.focus.IsEnteredRowChanged() || IsNewWithAdded() || fHasStoredRows ||
          (FormsUseTransactions() && gRecordHost.Current().inTransaction);
 }
 

@@ -85,6 +85,9 @@ class EntryRecord {
   SaveAnswer AskWhetherToSave() const;  // with them
   // The current record of a table was stored for that of the entry, by a list in the form.
   void NoteAdded(int16_t table);
+  // A list in the form has stored or deleted a record. The methods that validate may sum them up.
+  void NoteStoredRow() { fHasStoredRows = true; }
+  bool HasStoredRows() const { return fHasStoredRows; }
   // Of a new record that is given up, as long as it and its transaction are there.
   void DeleteAdded();
 
@@ -115,6 +118,7 @@ class EntryRecord {
   OriginalValues fOriginals;  // when its input began
   EarlierChanges fEarlier;
   AddedRecords fAdded;
+  bool fHasStoredRows = false;
   uint32_t fTransactionChangesBefore = 0;
   uint32_t fChangesOfEarlierRecords = 0;  // and all before them
   bool fTableWasMarked = true;

@@ -139,6 +139,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   void DropMovedRecord(int32_t record) { fMovedRecords.push_back(record); }
   // The current record is new and stored. When the form around is given up, it may have to go, too.
   void NoteAddedRecord();
+  void NoteStoredRow();  // or a deleted one
 
   HighlightMode highlightMode = HighlightMode::kOne;
   uint8_t doubleClickAction = kOpenRecordAction;

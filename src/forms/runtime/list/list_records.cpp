@@ -51,7 +51,7 @@ bool NeedsSaving(saisierec& entry, saisierec& child) {
   const TableState& state = *StateOfTable(child.tableNumber);
   return state.record == kNewRecord || state.isModified || IsRecordBufferModified(*buffer) ||
          AreRelatedRecordsModified(state.table) || child.focus.GetFocusedSubform() ||
-         (FormsUseTransactions() && IsInTransaction());
+         child.record.HasStoredRows() || (FormsUseTransactions() && IsInTransaction());
 }
 
 // The transaction of a record that was opened from a subform goes on: the form around it is still
@@ -74,6 +74,7 @@ bool SaveChildRecord(saisierec& entry, saisierec& child) {
   VFormListContext& list = ListOfChild(entry);
   const bool isMoved = list.IsRecordMoved();
   if (!child.record.Store(TransactionOf(entry))) return false;
+  list.NoteStoredRow();
   if (isMoved) list.DropMovedRecord(state.record);
   if (isNew && state.record >= 0) {
     static_cast<VDBTableContext_Table*>(child.GetTableContext())->AddRecordNumber(state.record);

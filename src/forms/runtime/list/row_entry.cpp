@@ -209,6 +209,7 @@ bool VFormListContext::SaveCurrentRecord() {
   const auto nesting = MessagesMayCome(*this);
   if (state.record == kNewRecord) {
     if (!zv::SaveCurrentRecord(table)) return false;
+    NoteStoredRow();
     static_cast<VDBTableContext_Table*>(records)->AddRecordNumber(state.record);
     return SaveRelatedRecords(table);
   }
@@ -218,6 +219,7 @@ bool VFormListContext::SaveCurrentRecord() {
   if (isChanged && fEnteredRow != kNoRow && CheckMandatoryInRow(*this)) return false;
   const bool isStored = !isModified || UpdateRecord(table);
   if (isStored && std::exchange(fAddedRecord, {}).IsKnown()) NoteAddedRecord();
+  if (isModified && isStored) NoteStoredRow();
   if (isMoved && isStored) DropMovedRecord(state.record);
   // The user hears of a refusal. Nothing that he could type would help, so he may leave the row.
   const bool mayLeave = isStored || !MayAccessRecords(table, RecordAccess::kModify);
@@ -227,6 +229,11 @@ bool VFormListContext::SaveCurrentRecord() {
 void VFormListContext::NoteAddedRecord() {
   saisierec* entry = EntryOfForm(*this);
   if (GetOwner() && entry) entry->record.NoteAdded(GetTableContext()->OwnerTable());
+}
+
+void VFormListContext::NoteStoredRow() {
+  saisierec* entry = EntryOfForm(*this);
+  if (GetOwner() && entry) entry->record.NoteStoredRow();
 }
 
 bool VFormListContext::StartOwnTransaction() {
@@ -330,6 +337,7 @@ bool VFormListContext::RefDesignatesTable(const VFormObjectRef& reference) const
 }
 
 void VFormListContext::AfterDelete() {
+  NoteStoredRow();
   EntryHost* host = GetInputContext();
   if (host) host->FocusChanged();
   ClearHighlight(false);
