@@ -9,6 +9,7 @@
 
 #include "data/records/current_record.h"
 #include "data/records/form_settings.h"
+#include "data/records/lists_behind.h"
 #include "data/records/record_errors.h"
 #include "data/records/selection.h"
 #include "data/structure/label_width.h"
@@ -54,6 +55,7 @@ class PrintedRecords {
  public:
   explicit PrintedRecords(TableState& state)
       : fState(state),
+        fRows(state.table),
         fPrinted(state.table),
         fWindows(GetTable(state.table), kFollow),
         fSelection(state) {}
@@ -80,6 +82,7 @@ class PrintedRecords {
   }
 
   TableState& fState;
+  const RowsOfOpenRecord fRows;
   const StPrintedTable fPrinted;
   const StWindowsAside fWindows;
   WalkedSelection fSelection;

@@ -274,6 +274,193 @@ key cmd+q
   EXPECT_NE(server.Dump().find("\"Anna 006 Seen\""), std::string::npos);
 }
 
+// Their methods look up what belongs to each firm. The form lists its own people behind them.
+TEST_F(ProgramPrints, ListsLabelsAndReportsFromTheFormOfARecord) {
+  const std::string database = PrepareSample() +
+                               "\nform 1 \"Staff\" paper from forms/staff.form\n"
+                               "method \"CountStaff\" from methods/count-staff.txt\n";
+  std::ofstream(TestHomeFolder() + "/forms/staff.form") << R"(form "Staff"
+markers header 0 detail 20 break 20 footer 20
+show vStaff at 0,2 300x16
+method <<
+If ((Form event=1) | (Form event=23))
+vStaff:=[Companies]Name+": "+Number to text(CountStaff)
+End if
+>>
+)";
+  std::ofstream(TestHomeFolder() + "/methods/count-staff.txt")
+      << "Query([People];[People]Company;=;[Companies]ID)\n$0:=Records in selection([People])\n";
+  std::ofstream(TestHomeFolder() + "/methods/ask-office.txt") << R"(
+Query([Companies];[Companies]ID;>;118)
+Output form([Companies];"Staff")
+Print selection([Companies];*)
+Print labels([Companies];*)
+$report:=New report area([Companies])
+Insert report column($report;1;"[Companies]Name")
+Insert report column($report;2;"CountStaff")
+Set report option($report;1;0)
+Run report($report)
+Close report area($report)
+Apply formula([Companies];vStaff:=CountStaff)
+Query by formula([Companies];CountStaff=2)
+)";
+  ServerProcess server(database);
+  ExpectCleanRun(server, R"(
+wait "Companies"
+click obj "Name" 6 x2
+wait "Entry for"
+click obj "Name"
+key end
+type " Typed"
+click obj "bAsk"
+idle 30
+click obj "People" 1 x2
+wait "Entry for People"
+click obj "Name"
+key end
+type " Seen"
+key enter
+wait "Entry for Companies"
+key enter
+wait "Companies: "
+key cmd+q
+)");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("\"Anna 006 Seen\""), std::string::npos);
+  for (const char* job : {"job-001", "job-002", "job-003"})
+    EXPECT_EQ(Count(Text(job), "Firm 1"), 2) << job;
+  EXPECT_EQ(Count(Text("job-001"), ": 2"), 2);
+}
+
+// As on the list of invoices: neither the list of firms nor the form of one changes that.
+TEST_F(ProgramPrints, ARecordWithItsOwnFirmWhateverIsOpen) {
+  const std::string database = PrepareSample() + "\nform 3 \"Bill\" paper from forms/bill.form\n";
+  std::ofstream(TestHomeFolder() + "/forms/bill.form") << R"(form "Bill"
+markers header 0 detail 20 break 20 footer 20
+field Item at 0,2 300x16
+field [Companies]Name at 310,2 200x16
+)";
+  for (const char* method : {"report", "ask-office"})
+    std::ofstream(TestHomeFolder() + "/methods/" + method + ".txt")
+        << "Query([Invoices];[Invoices]ID;>;3)\nOutput form([Invoices];\"Bill\")\n"
+           "Print record([Invoices];*)\n";
+  ExpectCleanRun(ServerProcess(database),
+                 "wait \"Companies\"\n" + ExecuteMethod("Report") + R"(wait "Companies: 120"
+click obj "Name" 6 x2
+wait "Entry for"
+click obj "bAsk"
+idle 30
+key escape
+wait "Companies: 120 of 120"
+key cmd+q
+)");
+  for (const char* job : {"job-001", "job-002"})
+    EXPECT_EQ(LineWith(Text(job), "Advice"), "Advice and planning Firm 002") << job;
+}
+
+// A method goes through the list of people in front, and a button stands in the form of one.
+TEST_F(ProgramPrints, TheRowsOfEachFirmWhateverIsOpenOfTheirTable) {
+  const std::string database = PrepareSample(), name = "/forms/people-entry.form";
+  std::string form = ReadTestFile(TestHomeFolder() + name);
+  form.insert(form.find("button bDelete"), "button bSheets \"Sheets\" at 20,310 70x20\n");
+  std::ofstream(TestHomeFolder() + name)
+      << form
+      << "method bSheets <<\nQuery([Companies];[Companies]ID;<;4)\n"
+         "Output form([Companies];\"Data Sheet\")\nPrint selection([Companies];*)\n"
+         "Print record([Companies];*)\n>>\n";
+  std::ofstream(TestHomeFolder() + "/methods/report.txt")
+      << "Query([People];[People]Company;<;4)\nFirst record([People])\n"
+         "Output form([Companies];\"Data Sheet\")\nWhile (Not(End of selection([People])))\n"
+         "Relate one([People]Company)\nPrint record([Companies];*)\nNext record([People])\n"
+         "End while\n";
+  ServerProcess server(database);
+  ExpectCleanRun(server, "wait \"Companies\"\nclick \"Tables\" 90 40\nwait \"People: 240\"\n" +
+                             ExecuteMethod("Report") + R"(wait "People: 6"
+click obj "Name" 2 x2
+wait "Entry for"
+click obj "Name"
+key end
+type " Typed"
+click obj "bSheets"
+idle 30
+key enter
+wait "People: 6"
+key cmd+q
+)");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("\"Bert 001 Typed\""), std::string::npos);
+  for (const char* job : {"job-001", "job-003", "job-006"}) {
+    EXPECT_EQ(Count(Text(job), "Anna "), 1) << job;
+    EXPECT_EQ(Count(Text(job), "Bert "), 1) << job;
+  }
+  EXPECT_EQ(Count(Text("job-006"), "Firm 003"), 1);
+  const std::string sheets = Text("job-007");
+  for (const char* firm : {"001", "002", "003"})
+    EXPECT_EQ(Count(sheets, std::string("Anna ") + firm), 1) << sheets;
+  EXPECT_EQ(Count(sheets, "Anna "), 3);
+}
+
+// It names the sender, who is a firm, too. The first record of each page and group has its own one.
+TEST_F(ProgramPrints, RecordsWithTheirOwnFirmBehindAHeadThatLooksForAnother) {
+  const std::string database =
+      PrepareSample() + "\nform 3 \"Ledger\" paper from forms/ledger.form\n";
+  std::ofstream(TestHomeFolder() + "/forms/ledger.form") << R"(form "Ledger"
+markers header 20 levels 40 detail 60 break 80 footer 100
+show vHead at 0,2 550x16
+show vGroup at 0,22 550x16
+field Company at 0,42 90x16 border=none
+field [Companies]Name at 100,42 250x16 border=none
+method <<
+If (Form event=5)
+Query([Companies];[Companies]ID;=;77)
+vHead:="From "+[Companies]Name+", "+Number to text(Sum([Companies]ID))
+End if
+>>
+)";
+  std::ofstream(TestHomeFolder() + "/methods/report.txt") << R"(
+Query([Invoices];[Invoices]ID;<;100)
+Output form([Invoices];"Ledger")
+Print selection([Invoices];*)
+Order by([Invoices]Company;>;[Invoices]ID;>)
+Print selection([Invoices];*)
+First record([Invoices])
+Print record([Invoices];*)
+)";
+  ExpectCleanRun(ServerProcess(database), "wait \"Companies\"\n" + ExecuteMethod("Report") +
+                                              "wait \"Companies: \"\nkey cmd+q\n");
+  for (const auto& [job, records] : {std::pair("job-001", 99), {"job-002", 99}, {"job-003", 1}}) {
+    const std::string text = Text(job);
+    EXPECT_EQ(Count(text, " Firm 0") - Count(text, "From Firm 077, 77"), records) << job;
+    EXPECT_EQ(Count(text, "Firm 077") - Count(text, "From Firm 077, 77"), 0) << text;
+  }
+}
+
+// It says who has printed them. The people of each firm go on over several pages.
+TEST_F(ProgramPrints, AllRowsOfSheetsWhoseHeadLooksForOneOfThem) {
+  const std::string database = PrepareSample(), name = "/forms/companies-sheet.form",
+                    place = "method <<\n";
+  std::string form = ReadTestFile(TestHomeFolder() + name);
+  form.insert(form.find(place) + place.size(),
+              "If (Form event=5)\nQuery([People];[People]ID;=;170)\nEnd if\n");
+  std::ofstream(TestHomeFolder() + name) << form;
+  std::ofstream people(TestHomeFolder() + "/data/people.csv");
+  people << "ID,Company,Name\n";
+  for (int i = 0; i < 180; ++i) people << i << "," << i / 60 + 1 << ",Person " << 1000 + i << "\n";
+  people.close();
+  std::ofstream(TestHomeFolder() + "/methods/report.txt")
+      << "Query([Companies];[Companies]ID;<;4)\nOutput form([Companies];\"Data Sheet\")\n"
+         "Print selection([Companies];*)\nFirst record([Companies])\n"
+         "Print record([Companies];*)\n";
+  ExpectCleanRun(ServerProcess(database), "wait \"Companies\"\n" + ExecuteMethod("Report") +
+                                              "wait \"Companies: 3\"\nkey cmd+q\n");
+  EXPECT_EQ(Count(Text("job-002"), "Person "), 60);
+  const std::string text = Text("job-001");
+  int printedOnce = 0;
+  for (int i = 0; i < 180; ++i)
+    printedOnce += Count(text, "Person " + std::to_string(1000 + i)) == 1;
+  EXPECT_EQ(printedOnce, 180);
+}
+
 TEST_F(ProgramPrints, OnlyTheSelectedFirmsThoughTheRowsInTheirSheetsLookForOthers) {
   const std::string database = PrepareSample();
   std::ofstream(TestHomeFolder() + "/forms/people-card.form", std::ios::app)

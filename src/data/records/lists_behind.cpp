@@ -145,6 +145,12 @@ void SelectionOfList::Drop() {
   if (!fCopy.empty()) std::ignore = ClearNamedSelection(std::exchange(fCopy, {}));
 }
 
+RowsOfOpenRecord::RowsOfOpenRecord(int16_t walked) {
+  for (const auto& state : gRecordHost.Current().tables)
+    if (state->table != walked && SelectedForRecords().Has(state->table))
+      fSelections.emplace_back(*state);
+}
+
 ShownRecords::ShownRecords() {
   for (const auto& state : gRecordHost.Current().tables)
     if (IsListOpen(state->table) || SelectedForRecords().Has(state->table))

@@ -68,6 +68,16 @@ class WalkedSelection {
   SelectionOfList fSelection;
 };
 
+// While records of a table are printed or worked on one by one, and methods look up what belongs to
+// each. Behind them an open form lists what belongs to its own record.
+class RowsOfOpenRecord {
+ public:
+  explicit RowsOfOpenRecord(int16_t walked);
+
+ private:
+  std::list<WalkedSelection> fSelections;
+};
+
 // While methods run that look others up beside lists and forms, where nobody has asked for these.
 // The user goes on with his open records, his lists, and what belongs to the record in front.
 class ShownRecords {

@@ -1,7 +1,6 @@
 #include "forms/print/form_printer.h"
 
 #include <algorithm>
-#include <list>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -11,10 +10,9 @@
 #include "data/records/entered_record.h"
 #include "data/records/form_settings.h"
 #include "data/records/kept_records.h"
+#include "data/records/lists_behind.h"
 #include "data/records/record_errors.h"
-#include "data/records/record_host.h"
 #include "data/records/records_ahead.h"
-#include "data/records/related_records.h"
 #include "data/records/selection.h"
 #include "data/records/selection_order.h"
 #include "data/structure/tables.h"
@@ -44,10 +42,12 @@ bool MayHaveRelatedRecords(TableDefinition table) {
   return false;
 }
 
-// Its methods may look for others of the table, say, to count them. Behind each of them, and behind
-// the last page, the selection and the record that is printed are there again as they were. Only
-// the head of the first page may select what is printed. Behind a selection no record is in hand; a
-// record that is printed alone stays, with what hasn't been stored yet.
+// Its methods may look for others, say, to count them. Behind each of them, and behind the last
+// page, the selection and the record that is printed are there again as they were. Only the head of
+// the first page may select what is printed. Behind a selection no record is in hand; a record that
+// is printed alone stays, with what hasn't been stored yet.
+// What they find in other tables is for the place that they belong to: a record's own ones are back
+// behind a head, a foot or a group, and an open form's behind the printing.
 class FormPrinter {
  public:
   FormPrinter(TableState& state, const PrintRequest& request)
@@ -65,7 +65,7 @@ class FormPrinter {
   bool LoadForm();
   bool ChooseSettings();
   void PrintDocument();
-  void HoldRelated();
+  void SetWindowsAside();
   void HoldSelection();
   void HoldRecord();
   void PrintSelection();
@@ -103,7 +103,7 @@ class FormPrinter {
   int32_t fFormStamp = 0;
   PagePrinter fPages;
   FollowRelations fFollow;
-  std::list<WalkedSelection> fRelated;  // what an open form lists with its record
+  std::optional<RowsOfOpenRecord> fRows;
   std::optional<StWindowsAside> fWindows;
   std::optional<WalkedSelection> fSelection;  // none: the first page's head is still to come
   bool fIsInOrder = false;                    // unless that head has selected others
@@ -198,9 +198,12 @@ void FormPrinter::PrintDocument() {
     fPrint.totals.CollectFormTotals(*fForm);
   }
   if (!LoadForm() || !fPages.Begin()) return;
-  if (fFollow.oneToMany) HoldRelated();
+  fRows.emplace(fState.table);
   if (fRequest.currentRecordOnly) HoldRecord();
-  fPages.PrintArea(Main(), kEventHeader, [](const PrintMarkers& m) { return m.PageHeader(); });
+  fPages.keepsRows = fFollow.oneToMany;
+  fPages.PrintBesideRecord([this] {
+    fPages.PrintArea(Main(), kEventHeader, [](const PrintMarkers& m) { return m.PageHeader(); });
+  });
   if (fRequest.currentRecordOnly) {
     PrintOneRecord(1);
   } else {
@@ -212,13 +215,11 @@ void FormPrinter::PrintDocument() {
     LastOrderOf(fState.table) = {.sort = fOrder.sort, .selection = fState.otherSelections};
   fAlone.reset();
   fWindows.reset();  // before they are drawn again
-  fRelated.clear();
+  fRows.reset();
 }
 
-void FormPrinter::HoldRelated() {
-  for (const auto& state : gRecordHost.Current().tables)
-    if (state->table != fState.table && SelectedForRecords().Has(state->table))
-      fRelated.emplace_back(*state);
+void FormPrinter::SetWindowsAside() {
+  if (fFollow.manyToOne || fFollow.oneToMany) fWindows.emplace(fTable, fFollow);
 }
 
 void FormPrinter::HoldSelection() {
@@ -226,8 +227,8 @@ void FormPrinter::HoldSelection() {
   fSelection.emplace(fState);
 }
 
-// Lists that are open in windows stay as they are.
 void FormPrinter::HoldRecord() {
+  SetWindowsAside();
   TableSet own;
   own.Add(fState.table);
   fAlone.emplace(own);
@@ -238,7 +239,7 @@ void FormPrinter::HoldRecord() {
 
 void FormPrinter::PrintSelection() {
   UnloadCurrentRecord(fState.table);
-  if (fFollow.manyToOne || fFollow.oneToMany) fWindows.emplace(fTable, fFollow);
+  SetWindowsAside();
   HoldSelection();
   // Related records would change under the one that is printed.
   if (!fFollow.manyToOne && !fFollow.oneToMany)
@@ -374,7 +375,7 @@ void FormPrinter::RememberGroups() {
 void FormPrinter::PrintAreaWithRoom(int32_t event, const PagePrinter::BandOf& bandOf) {
   const int room = fPages.Limit() - fPages.Position() - Main().form->markers.Footer().Height();
   if (bandOf(Main().form->markers).Height() > room) fPages.BreakPage();
-  fPages.PrintArea(Main(), event, bandOf);
+  fPages.PrintBesideRecord([&] { fPages.PrintArea(Main(), event, bandOf); });
 }
 
 void FormPrinter::PrintBreakFooters(int lastLevel) {

@@ -1,10 +1,16 @@
 #include "forms/print/page_printer.h"
 
 #include <algorithm>
+#include <optional>
 #include <ranges>
 #include <utility>
 
+#include "data/records/entered_record.h"
+#include "data/records/lists_behind.h"
+#include "data/records/record_host.h"
+#include "data/records/related_records.h"
 #include "data/records/table_state.h"
+#include "forms/runtime/list/row_iterator.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/task_user.h"
@@ -20,6 +26,18 @@ namespace zv {
 namespace {
 
 bool TakesAll(VFormObject& object) { return object.GetKind() != kSubformObject; }
+
+// The rows of subforms, and what relations have led to from there and from the record around them.
+TableSet ListRelatedTables(const std::vector<PrintedForm>& forms) {
+  TableSet tables;
+  for (const PrintedForm& on : forms) {
+    tables.Add(on.form->GetTableNumber());
+    for (const TableState* state : ListRecordsLedFrom(on.form->GetTableNumber()))
+      tables.Add(state->table);
+  }
+  tables.Remove(forms.front().form->GetTableNumber());
+  return tables;
+}
 
 }  // namespace
 
@@ -54,6 +72,18 @@ int16_t PagePrinter::LargestRoom() const {
   return static_cast<int16_t>(fLimit - forms.back().headerHeight - forms.back().reserve);
 }
 
+void PagePrinter::PrintBesideRecord(const std::function<void()>& areas) const {
+  if (std::ranges::none_of(forms, [](const PrintedForm& on) { return MayRunMethods(*on.form); }))
+    return areas();
+  const TableSet related = ListRelatedTables(forms);
+  const EnteredRecords records(related);
+  for (const auto& state : gRecordHost.Current().tables)
+    if (related.Has(state->table)) KeepEnteredRecord(*state);
+  std::optional<RowsOfOpenRecord> rows;
+  if (keepsRows) rows.emplace(forms.front().form->GetTableNumber());
+  areas();
+}
+
 void PagePrinter::PrintArea(const PrintedForm& on, int32_t event, const BandOf& bandOf) {
   if (IsStopped() || !RunEvent(*on.form, event, bandOf(on.form->markers))) return;
   const PrintBand band = bandOf(on.form->markers);
@@ -82,8 +112,10 @@ void PagePrinter::KeepRecordsDuring(const std::function<void()>& methods) const 
   std::vector<Place> places;
   for (const PrintedForm& on : forms)
     if (on.returnsTo) places.push_back({on, *StateOfTable(on.form->GetTableNumber())});
-  PrintState& print = GetPrintState();
-  if (const TableState* state = StateOfTable(print.table)) print.selection = state->otherSelections;
+  std::vector<int32_t>& selections = GetPrintState().selections;
+  selections.clear();
+  for (const auto& state : gRecordHost.Current().tables)
+    selections.push_back(state->otherSelections);
   methods();
   for (const Place& one : places)
     if (one.state.otherSelections != one.selections) one.on.returnsTo(one.record, one.position);
@@ -147,6 +179,10 @@ bool PagePrinter::NextPage() {
 }
 
 void PagePrinter::BreakPage() {
+  PrintBesideRecord([this] { PrintEndAndHeads(); });
+}
+
+void PagePrinter::PrintEndAndHeads() {
   PrintTotals& current = GetPrintState().totals;
   PrintTotals withRecord = current;
   if (totals) current = *totals;

@@ -41,6 +41,11 @@ class PagePrinter {
   int16_t Room() const;         // below the position, without the reserve of the innermost form
   int16_t LargestRoom() const;  // on a new page
 
+  // For heads, feet and groups, whose methods may look up what stands there: the record on the page
+  // goes on with those that relations have led to.
+  void PrintBesideRecord(const std::function<void()>& areas) const;
+  bool keepsRows = false;  // the same with the records that its subforms list
+
   // Runs the methods that want the event, then draws the area as they left it and moves below it.
   void PrintArea(const PrintedForm& on, int32_t event, const BandOf& bandOf);
   // Only runs them. False: one of them has ended the printing.
@@ -55,6 +60,7 @@ class PagePrinter {
   void PrintFooter();
 
  private:
+  void PrintEndAndHeads();  // of one page, and of the next one
   void CheckSession();
   bool HasAborted();
 

@@ -87,12 +87,13 @@ class PrintTotals {
 struct PrintState {
   bool isPrinting = false;     // a form
   int16_t table = 0;           // whose records it shows
-  int32_t selection = 0;       // of that, when the running methods began, see `otherSelections`
   int16_t breakLevel = 0;      // whose area is printed
   int16_t pageBreakLevel = 0;  // groups of this level and above it begin a page; 0: none does
   int16_t breakLevels = 0;
   int16_t mostLevels = INT16_MAX;  // the printed records are sorted by so many values
   bool levelsAreSet = false;       // by a method, together with the totals
+  // Of table t in entry t - 1, when the running methods began; see `otherSelections`.
+  std::vector<int32_t> selections;
   PrintTotals totals;
 };
 PrintState& GetPrintState();

@@ -10,21 +10,35 @@
 #include "data/structure/tables.h"
 
 namespace zv {
+namespace {
+
+bool NamesRecordsOf(TableDefinition table, int16_t related) {
+  for (int16_t i = 1; i <= table.FieldCount(); ++i)
+    if (table.Field(i).HasRelation() && table.Field(i).related.table == related) return true;
+  return false;
+}
+
+}  // namespace
 
 StWindowsAside::StWindowsAside(TableDefinition printed, FollowRelations follow) {
   TableSet& marked = gRecordHost.Current().readOnlyTables;
-  TableSet related;
+  TableSet related, rows;
   MarkRelatedTables(related, printed);
   for (int16_t table = 1; table <= CountTables(); ++table) {
     if (table == printed->number || !marked.Has(table)) continue;
     const TableState& state = *StateOfTable(table);
-    // The lists in its form would get others' records.
-    const bool mayLeave = state.record >= 0 && related.Has(table) && !follow.oneToMany;
-    if (state.isLoaded && !mayLeave) continue;
-    if (state.isLoaded) fEntered.push_back({table, state.record});
+    const bool isRelated = state.record >= 0 && related.Has(table);
+    const bool isRow = !isRelated && follow.oneToMany &&
+                       NamesRecordsOf(GetTable(table), static_cast<int16_t>(printed->number));
+    if (state.isLoaded && !isRelated && !isRow) continue;
+    if (state.isLoaded && isRelated) fEntered.push_back({table, state.record});
+    if (state.isLoaded && isRow) rows.Add(table);
     fSelections.push_back({table, state});
     marked.Remove(table);
   }
+  fRows.emplace(rows);
+  for (const Selection& one : fSelections)
+    if (rows.Has(one.table)) KeepEnteredRecord(*StateOfTable(one.table));
   if (!fEntered.empty()) fRecords.emplace(printed->number, this);
   for (Selection& one : fSelections) one.temporary = SaveSelectionAsTemporary(one.table);
   SendPeutLoadRec();
@@ -41,6 +55,7 @@ StWindowsAside::~StWindowsAside() {
     gRecordHost.Current().readOnlyTables.Add(one.table);
   }
   fRecords.reset();
+  fRows.reset();
   // The lists stay where they are, unless others have deleted some, or the server can't say which
   // they were.
   for (Selection& one : fSelections) {

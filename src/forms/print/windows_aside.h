@@ -7,6 +7,7 @@
 
 #include "data/records/current_record.h"
 #include "data/records/drawn_records.h"
+#include "data/records/entered_record.h"
 #include "data/records/table_state.h"
 #include "data/structure/table_definition.h"
 
@@ -38,6 +39,7 @@ class StWindowsAside {
   std::vector<Entered> fEntered;
   std::vector<Selection> fSelections;
   std::optional<RelatedRecordsAside> fRecords;
+  std::optional<EnteredRecords> fRows;  // while the printed records list their own
 };
 
 }  // namespace zv

@@ -139,8 +139,10 @@ bool HasPrintedTotals(const FieldPlace& place) {
   const PrintState& state = GetPrintState();
   if (!state.isPrinting || !place) return state.isPrinting;
   const int16_t table = place.definition->number;
-  if (table != state.table) return LeadsToRecordOf(state.table, table);
-  return StateOfTable(table)->otherSelections == state.selection;
+  if (table != state.table && !LeadsToRecordOf(state.table, table)) return false;
+  const auto known = static_cast<size_t>(table);
+  return known > state.selections.size() ||
+         state.selections[known - 1] == StateOfTable(table)->otherSelections;
 }
 
 uint8_t TypeOf(const TotalSource& source) {

@@ -8,14 +8,22 @@
 #include "forms/runtime/list/list_context.h"
 
 namespace zv {
-bool MayUseRelatedRecords(VFormContext& form) {
+
+bool MayRunMethods(VFormContext& form) {
   if (FormRecord entry; form.GetFormProperties(entry) && entry.methodId != 0) return true;
   for (FormObjectRecord& record : form.CurrentChain()) {
     const FieldObjectRecord* field = AsFieldRecord(&record);
     if (AsActiveRecord(&record) || (field && field->objectMethod != 0)) return true;
-    if (field && field->table != 0 && field->table != form.GetTableNumber()) return true;
   }
   return form.GetTable()->methodId != 0;
+}
+
+bool MayUseRelatedRecords(VFormContext& form) {
+  for (FormObjectRecord& record : form.CurrentChain()) {
+    const FieldObjectRecord* field = AsFieldRecord(&record);
+    if (field && field->table != 0 && field->table != form.GetTableNumber()) return true;
+  }
+  return MayRunMethods(form);
 }
 
 SelectedRows::SelectedRows(VFormListContext& list, const DrawnRows& rows)

@@ -16,6 +16,8 @@ namespace zv {
 class VFormContext;
 class VFormListContext;
 
+// Of the form, its objects or its table.
+bool MayRunMethods(VFormContext& form);
 // Whether the form's objects or methods may look at other tables. Following a relation takes
 // requests.
 bool MayUseRelatedRecords(VFormContext& form);

@@ -262,7 +262,10 @@ void QueryByFormula(Handle formula, int16_t table, QueryRange range) {
   const QueryDestination wanted = gRecordHost.Current().queryDestination;
   if (!needs.areAll) ResetQueryDestination();
   std::vector<int32_t> found;
+  std::optional<RowsOfOpenRecord> rows;
+  if (!needs.areAll) rows.emplace(table);
   int16_t error = FindByFormula(formula, *state, range, needs, wanted.limit, found);
+  rows.reset();
   if (!needs.areAll && !SetQueryDestination(wanted)) error = kHasBeenTold;
   UnloadCurrentRecord(table);
   if (error == 0) error = Deliver(table, found);
@@ -320,8 +323,12 @@ Changes ChangeRecords(Handle tokens, TableState& state, std::span<const int32_t>
   const StUsersFormula usersOwn(IsMethodAtWork() ? nullptr : tokens);
   Progress progress(kChangingInText, kOtherWork, table, total);
   FormulaRecords related(state, needs, false);
+  std::optional<RowsOfOpenRecord> rows;
   std::optional<WalkedSelection> selection;
-  if (!needs.areAll) selection.emplace(state);
+  if (!needs.areAll) {
+    rows.emplace(table);
+    selection.emplace(state);
+  }
   RecordBatch batch(table, records, TravelOf(tokens, table, needs));
   Changes changes;
   bool areSaved = true, isReadOnly = false;
