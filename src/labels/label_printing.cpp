@@ -320,11 +320,11 @@ Choice ChooseLabel(int16_t table, const LabelRequest& request, Label& label) {
 
 // A label knows its paper. Methods say where it goes to.
 void UseSettingsOfLabel(const Label& label, PrintRecord& record) {
-  const PrintRecord chosen = GetPrintOptions().settingsAreChosen ? record : PrintRecord();
+  const PrintRecord chosen = record;
   record = *label.printRecord;
-  record.destination = chosen.destination;
-  record.destinationPath = chosen.destinationPath;
-  if (!chosen.printer.empty()) record.printer = chosen.printer;
+  record.destination = kNoPrintDestination;
+  record.destinationPath.clear();
+  if (GetPrintOptions().settingsAreChosen) TakeDestination(record, chosen);
 }
 
 bool Print(TableState& state, const LabelRequest& request) {

@@ -188,7 +188,8 @@ click obj "bOK"
 // A button of its form prints them all, and the form goes on with what has been typed.
 TEST_F(ProgramPrints, AListFromTheFormOfOneOfItsRecords) {
   const std::string database = PrepareSample();
-  std::ofstream(TestHomeFolder() + "/methods/ask-office.txt") << "Print selection([Companies];*)\n";
+  std::ofstream(TestHomeFolder() + "/methods/ask-office.txt")
+      << "Print selection([Companies];*)\nSet window title(\"Printed\")\n";
   ServerProcess server(database);
   ExpectCleanRun(server, R"(
 wait "Companies"
@@ -198,7 +199,7 @@ click obj "Name"
 key cmd+a
 type "Typed"
 click obj "bAsk"
-idle 30
+wait "Printed"
 png printed.png
 click obj "bOK"
 wait "Companies: 120 of 120"
@@ -219,7 +220,8 @@ TEST_F(ProgramPrints, OthersFromTheFormOfARecordThatStays) {
   std::ofstream(TestHomeFolder() + "/" + name) << form;
   std::ofstream(TestHomeFolder() + "/methods/ask-office.txt")
       << "Query([Companies];[Companies]ID;<;8)\nOrder by([Companies]Kind;>;[Companies]Name;>)\n"
-         "Output form([Companies];\"Customer List\")\nPrint selection([Companies];*)\n";
+         "Output form([Companies];\"Customer List\")\nPrint selection([Companies];*)\n"
+         "Set window title(\"Printed\")\n";
   for (const std::string typed : {" Typed", ""}) {
     ServerProcess server(database);
     ExpectCleanRun(server, R"(
@@ -230,7 +232,7 @@ click obj "Name"
 key end
 )" + (typed.empty() ? "" : "type \"" + typed + "\"\n") +
                                R"(click obj "bAsk"
-idle 30
+wait "Printed"
 click obj "Name"
 key end
 type " behind"
@@ -248,7 +250,7 @@ TEST_F(ProgramPrints, SheetsOfOthersFromTheFormOfAChangedRecord) {
   const std::string database = PrepareSample();
   std::ofstream(TestHomeFolder() + "/methods/ask-office.txt")
       << "Query([Companies];[Companies]ID;>;118)\nOutput form([Companies];\"Data Sheet\")\n"
-         "Print selection([Companies];*)\n";
+         "Print selection([Companies];*)\nSet window title(\"Printed\")\n";
   ServerProcess server(database);
   ExpectCleanRun(server, R"(
 wait "Companies"
@@ -258,14 +260,14 @@ click obj "Name"
 key end
 type " Typed"
 click obj "bAsk"
-idle 30
+wait "Printed"
 click obj "People" 1 x2
 wait "Entry for People"
 click obj "Name"
 key end
 type " Seen"
 key enter
-wait "Entry for Companies"
+gone "Entry for People"
 key enter
 wait "Companies: 2 of 120"
 key cmd+q
@@ -303,6 +305,7 @@ Run report($report)
 Close report area($report)
 Apply formula([Companies];vStaff:=CountStaff)
 Query by formula([Companies];CountStaff=2)
+Set window title("Printed")
 )";
   ServerProcess server(database);
   ExpectCleanRun(server, R"(
@@ -313,14 +316,14 @@ click obj "Name"
 key end
 type " Typed"
 click obj "bAsk"
-idle 30
+wait "Printed"
 click obj "People" 1 x2
 wait "Entry for People"
 click obj "Name"
 key end
 type " Seen"
 key enter
-wait "Entry for Companies"
+gone "Entry for People"
 key enter
 wait "Companies: "
 key cmd+q
@@ -344,12 +347,14 @@ field [Companies]Name at 310,2 200x16
     std::ofstream(TestHomeFolder() + "/methods/" + method + ".txt")
         << "Query([Invoices];[Invoices]ID;>;3)\nOutput form([Invoices];\"Bill\")\n"
            "Print record([Invoices];*)\n";
+  std::ofstream(TestHomeFolder() + "/methods/ask-office.txt", std::ios::app)
+      << "Set window title(\"Printed\")\n";
   ExpectCleanRun(ServerProcess(database),
                  "wait \"Companies\"\n" + ExecuteMethod("Report") + R"(wait "Companies: 120"
 click obj "Name" 6 x2
 wait "Entry for"
 click obj "bAsk"
-idle 30
+wait "Printed"
 key escape
 wait "Companies: 120 of 120"
 key cmd+q
@@ -367,7 +372,7 @@ TEST_F(ProgramPrints, TheRowsOfEachFirmWhateverIsOpenOfTheirTable) {
       << form
       << "method bSheets <<\nQuery([Companies];[Companies]ID;<;4)\n"
          "Output form([Companies];\"Data Sheet\")\nPrint selection([Companies];*)\n"
-         "Print record([Companies];*)\n>>\n";
+         "Print record([Companies];*)\nSet window title(\"Printed\")\n>>\n";
   std::ofstream(TestHomeFolder() + "/methods/report.txt")
       << "Query([People];[People]Company;<;4)\nFirst record([People])\n"
          "Output form([Companies];\"Data Sheet\")\nWhile (Not(End of selection([People])))\n"
@@ -382,7 +387,7 @@ click obj "Name"
 key end
 type " Typed"
 click obj "bSheets"
-idle 30
+wait "Printed"
 key enter
 wait "People: 6"
 key cmd+q
@@ -1520,6 +1525,30 @@ click obj "bOK"                # it is in no document
   const std::string jobs = OutputOf("lpstat -W all -o");
   EXPECT_NE(jobs.find("Attic-1"), jobs.npos) << jobs;
   EXPECT_NE(jobs.find("Attic-2"), jobs.npos) << jobs;
+}
+
+// "Save as PDF…" is meant for the user's own list alone.
+TEST(ProgramPrintsToAFile, AndMethodsThatTurnThePaperLeaveItAlone) {
+  const std::string database = PrepareSample(), document = TestHomeFolder() + "/mine.pdf";
+  std::ofstream(TestHomeFolder() + "/methods/report.txt")
+      << "Query([Companies];[Companies]ID;<;4)\nOutput form([Companies];\"Customer List\")\n"
+         "Set print option(2;2)\nPrint selection([Companies];*)\n";
+  ExpectCleanRun(ServerProcess(database), R"(wait "Companies: 120 of 120"
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Customer List"
+key return
+wait "Page Setup"
+key return
+gone "Page Setup"
+file ")" + document + R"("
+click "Print" 80 232           # "Save as PDF…"
+gone "Print"
+wait "Companies: 120 of 120"
+)" + ExecuteMethod("Report") + R"(wait "Companies: 3 of 120"
+key cmd+q
+)");
+  EXPECT_EQ(Count(OutputOf("pdftotext -layout '" + document + "' -"), "555-0"), 120);
 }
 
 }  // namespace

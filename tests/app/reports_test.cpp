@@ -646,6 +646,22 @@ click obj "vDiscard"
 )");
 }
 
+// It knows its paper since Page Setup. The method says where it goes, and how often.
+TEST_F(ProgramReports, GoWhereMethodsSayThoughTheyWereSetUp) {
+  const std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/report.txt")
+      << "$report:=New report area([Companies])\n"
+         "Insert report column($report;1;\"[Companies]Name\")\n"
+         "Do report command($report;2006)\nSet report option($report;1;0)\n"
+         "Set print option(9;3)\nSet print option(4;2)\n"
+         "Run report($report)\nClose report area($report)\n";
+  ExpectCleanRun(ServerProcess(database),
+                 "wait \"Companies\"\n" + ExecuteMethod("Report") + "idle 30\nkey cmd+q\n");
+  const std::string asked = ReadTestFile(fFolder + "/job-001.txt");
+  EXPECT_NE(asked.find("destination: file"), asked.npos) << asked;
+  EXPECT_NE(asked.find("copies: 2"), asked.npos) << asked;
+}
+
 // "Save as PDF…" is meant for this report alone, whatever was set up before.
 TEST(ProgramReportsToAFile, LeaveItAloneAfterwards) {
   const std::string document = TestHomeFolder() + "/mine.pdf";

@@ -16,6 +16,7 @@
 #include "resources/lang/print_settings.h"
 #include "shell/printing/print_job.h"
 #include "toolbox/core/run_state.h"
+#include "toolbox/graphics/printing/print_record.h"
 #include "toolbox/graphics/printing/print_session.h"
 
 namespace zv {
@@ -38,6 +39,14 @@ constexpr int16_t kNumberExpectedError = 7, kTextExpectedError = 8;
 
 // The colour mode of the printing system, by the language's number from 1.
 constexpr uint16_t kColourModes[] = {1, 3, 4, 5, 2};
+
+// For the next printing, of which nothing has been chosen yet: the file, pages and copies of the
+// last document aren't meant for it.
+PrintRecord& RecordToChange() {
+  PrintRecord& record = PrintRecordForRun();
+  if (!GetPrintOptions().settingsAreChosen && !HoldsPrintJob()) ForgetLastDocument(record);
+  return record;
+}
 
 std::string InMacSet(std::u16string_view text) {
   std::string bytes;
@@ -168,7 +177,7 @@ bool SetOption(const CommandParams& params, PrintRecord& record) {
 }
 
 void SetPrintOption(CommandParams& params) {
-  PrintRecord& record = PrintRecordForRun();
+  PrintRecord& record = RecordToChange();
   const bool isSet = SetOption(params, record);
   if (isSet) ValidatePrintRecord(record);
   if (isSet) GetPrintOptions().settingsAreChosen = true;
@@ -260,7 +269,7 @@ void GetOptionValues(CommandParams& params) {
 // --- Printers ---
 
 void SetCurrentPrinter(CommandParams& params) {
-  const bool isThere = SetPrintRecordPrinter(PrintRecordForRun(), FromMacSet(ArgText(params, 1)));
+  const bool isThere = SetPrintRecordPrinter(RecordToChange(), FromMacSet(ArgText(params, 1)));
   if (isThere) GetPrintOptions().settingsAreChosen = true;
   SetOK(isThere);
 }

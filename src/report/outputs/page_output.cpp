@@ -98,6 +98,8 @@ bool CQR_Printer_Output::Prepare(const CQR_Document& report) {
   fIsBegun = true;
   SetPrintJobName(GetTableName(report.table));
   PrintRecord record = SettingsOf(report);
+  if (GetPrintOptions().settingsAreChosen) TakeDestination(record, GetJobPrintRecord());
+  ValidatePrintRecord(record);
   if (report.asksForSettings && !PrintDialogAndBegin(record)) return false;
   GetJobPrintRecord() = record;
   const Rect area = ComputePrintableRect(record);

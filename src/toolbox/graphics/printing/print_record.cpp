@@ -98,6 +98,19 @@ void ForgetLastDocument(PrintRecord& record) {
   record.destination = kNoPrintDestination;
 }
 
+void TakeDestination(PrintRecord& record, const PrintRecord& chosen) {
+  record.destination = chosen.destination;
+  record.destinationPath = chosen.destinationPath;
+  if (!chosen.printer.empty()) record.printer = chosen.printer;
+  uint32_t first = 1, last = kPMAllPages, copies = 1;
+  PMGetFirstPage(chosen.Settings(), &first);
+  PMGetLastPage(chosen.Settings(), &last);
+  PMGetCopies(chosen.Settings(), &copies);
+  PMSetFirstPage(record.Settings(), first);
+  PMSetLastPage(record.Settings(), last);
+  PMSetCopies(record.Settings(), copies);
+}
+
 void GetPageRect(const PrintRecord& record, Rect& page) {
   PMRect rect{};
   PMGetAdjustedPageRect(record.Format(), &rect);

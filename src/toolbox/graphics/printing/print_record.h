@@ -61,6 +61,8 @@ bool ValidatePrintRecord(PrintRecord& record);
 void ResetPrintRange(PrintRecord& record);  // all pages, once
 // The same on paper: who has chosen pages, copies or a file meant that document alone.
 void ForgetLastDocument(PrintRecord& record);
+// For a document that knows its paper: where it goes, and which pages how often, say others.
+void TakeDestination(PrintRecord& record, const PrintRecord& chosen);
 
 void GetPageRect(const PrintRecord& record, Rect& page);
 void GetPaperRect(const PrintRecord& record, Rect& paper);
