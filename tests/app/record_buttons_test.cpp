@@ -1008,6 +1008,24 @@ Save record([Firms])
   }
 }
 
+// The firm of the row before would be changed.
+TEST_F(RecordButtonsTest, OfAListChangeNoFirmWhereNoRowIsHighlighted) {
+  for (const char* leave : {"click \"@\" 250 300", "click obj \"bDelete\"\nkey return"}) {
+    const std::string dump = Work(
+        ExecuteMethod("Show") + "click obj \"Name\" 3\nidle 60\nclick obj \"bTry\"\nidle 10\n" +
+            leave + "\nidle 30\npng left.png\nclick obj \"bTry\"\nkey escape\n",
+        {{"people.form", std::string(kRows) + R"(
+button bTry "Try" at 10,22 70x20
+button bDelete "Delete" at 90,22 70x20 action=13
+method bTry <<
+[Firms]Hours:=[Firms]Hours+100
+Save record([Firms])
+>>
+)"}});
+    EXPECT_TRUE(Has(dump, R"((3, "Oslo", 103))")) << leave << dump;
+  }
+}
+
 // Behind the user's list of firms, which stays as it is.
 TEST_F(RecordButtonsTest, OfAListFollowRelationsToItsRecords) {
   const std::string dump = Work(ExecuteMethod("Show") + R"(

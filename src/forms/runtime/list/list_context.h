@@ -210,6 +210,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
 
   TableDefinition TableOfFormAround() const;  // of a subform
   bool LoadRowForMethods(int32_t row);
+  void UnloadRelatedToNone();
   bool LeaveFocusedObject(bool validate);
   void AttachRowObjects(bool attach);
   [[nodiscard]] bool DeleteRecords(const RecordIdentity& record);

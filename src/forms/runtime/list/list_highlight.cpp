@@ -1,3 +1,4 @@
+#include "data/records/current_record.h"
 #include "data/records/lost_locks.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
@@ -155,6 +156,14 @@ bool VFormListContext::LoadRowForMethods(int32_t row) {
   return GetTableContext()->LoadRecordAt(row, {.manyToOne = true});
 }
 
+// No row is highlighted. Methods would take what the one before has led to for that of a row.
+void VFormListContext::UnloadRelatedToNone() {
+  VDBTableContext& records = *GetTableContext();
+  if (records.GetOwner().owner || records.GetRecordBuffer()) return;
+  const RelatedRecordsStay formsOwn(TableOfFormAround());
+  LoadRecord(kNoRecord, records.OwnerTable(), {.manyToOne = true});
+}
+
 bool VFormListContext::HighlightAll() {
   if (!EndRowEntry(true)) return false;
   VUserSet* set = highlightMode == HighlightMode::kSeveral ? GetHighlightSet() : nullptr;
@@ -179,7 +188,10 @@ void VFormListContext::ClearHighlight(bool redraw) {
     return;
   }
   // The record of an entered row has changes that are still to be saved.
-  if (fEnteredRow == kNoRow && GetTableContext()) GetTableContext()->UnloadRecord(false);
+  if (fEnteredRow == kNoRow && GetTableContext()) {
+    GetTableContext()->UnloadRecord(false);
+    UnloadRelatedToNone();
+  }
   const int32_t before = std::exchange(fHighlightedRow, kNoRow);
   if (redraw) ToggleRowLook(before);
 }

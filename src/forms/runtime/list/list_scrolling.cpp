@@ -39,6 +39,7 @@ bool VFormListContext::FollowSelection(ScrollRequest& scroll) {
     const int32_t position = GetTableContext()->GetPosition();
     FollowHighlightedRecord();
     if (position == fHighlightedRow) return redraws;
+    if (position == kNoRow && fEnteredRow == kNoRow) UnloadRelatedToNone();
     InvalidateRow(std::exchange(fHighlightedRow, position));
     InvalidateRow(position);
     return redraws;

@@ -171,6 +171,7 @@ bool VFormListContext::EndRowEntry(bool save) {
   if (!save && !GetOwner()) fEarlierChanges.BringBackRelated(GetTableContext()->OwnerTable());
   if (!GetTableContext()->GetOwner().owner) ReleaseRelatedLocks(GetTableContext()->OwnerTable());
   fFormsOwn.reset();
+  if (!GetOwner()) UnloadRelatedToNone();
   AttachRowObjects(false);
   InvalidateRow(fEnteredRow);
   if (std::exchange(fShowsOldRows, false)) FormFrameInvalRect(*this, GetVisibleRect(true));
