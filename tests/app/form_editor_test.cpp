@@ -538,6 +538,19 @@ TEST_F(FormEditorTest, ColumnsOfListBoxesAreDragged) {
   EXPECT_EQ(NewLines(first, changed).find("aName"), std::string::npos);
 }
 
+TEST_F(FormEditorTest, ColumnsOfListBoxesAreDeletedOneByOne) {
+  const std::string changed = Work("Products", R"steps(
+    click obj "lProducts"
+    click "Form: Products" 290 121
+    key delete
+    key delete
+    png deleted.png
+  )steps");
+  EXPECT_EQ(changed.find("column aName"), std::string::npos);
+  EXPECT_EQ(changed.find("column aPrice"), std::string::npos);
+  EXPECT_NE(changed.find("column aGroup"), std::string::npos) << changed;
+}
+
 TEST_F(FormEditorTest, AButtonGetsTheKeyThatIsPressed) {
   const std::string changed = Work("Entry", R"steps(
     popup "bAsk"

@@ -92,6 +92,44 @@ TEST(MethodEditorTest, ANewMethodIsNamedInTheExplorerAlone) {
   EXPECT_EQ(ReadScriptFile("after.png"), ReadScriptFile("before.png"));
 }
 
+// Whatever key or button comes next, and Undo brings back what was being written.
+TEST(MethodEditorTest, NamesAndTextsThatAreBeingTypedCount) {
+  SampleServer server;
+  const std::string file = ScriptFile("count.txt");
+  ExpectCleanRun(server, kOpenCount + R"steps(
+    key cmd+home
+    type "vWritten:=1"
+    key return
+    menu 1600 1
+    idle 10
+    click obj "explo_lh_list" "Count"
+    key delete
+    click obj "bOK"
+    idle 20
+    key cmd+z
+    idle 20
+    click obj "explo_lh_list" "Count" x2
+    wait "Method: Count"
+    file ")steps" + file + R"steps("
+    menu 300 23
+    idle 10
+    menu 1600 1
+    idle 10
+    key cmd+n
+    type "First"
+    key cmd+n
+    type "Second"
+    key cmd+2
+    idle 10
+    key cmd+q
+  )steps");
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find("method \"First\""), std::string::npos) << dump;
+  EXPECT_NE(dump.find("method \"Second\""), std::string::npos) << dump;
+  EXPECT_NE(ReadScriptFile("count.txt").find("vWritten"), std::string::npos);
+}
+
 TEST(MethodEditorTest, ListsFillTheTextAndSavingLeavesTheStepsBack) {
   ExpectCleanRun(SampleServer(), kOpenCount + R"steps(
     key cmd+a

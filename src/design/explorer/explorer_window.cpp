@@ -255,6 +255,7 @@ void Explorer::ShowList(HList& list, HListItem* selected) {
 
 // The next keys choose among its objects.
 void Explorer::GoToPage(int32_t page) {
+  if (!FinishName()) return;
   ShowPage(page);
   GotoDialogObject(Context(), kObjectList);
 }
@@ -402,10 +403,13 @@ void Explorer::New() {
 }
 
 // Of the table that is selected, or has what is selected.
-void Explorer::NewForm() { RunNewFormDialog(SelectedObject().item.table); }
+void Explorer::NewForm() {
+  if (FinishName()) RunNewFormDialog(SelectedObject().item.table);
+}
 
 void Explorer::NewMethod() {
   int16_t code;
+  if (!FinishName()) return;  // of the one before, which a key or the tool bar doesn't leave
   if (!CreateMethodFromText(FreeMethodName(), {}, code)) return;
   if (fPage != kMethodsPage || IsSearching()) ShowPage(kMethodsPage);
   DeliverResourceMessages();  // the list shows it now, not with the next event
@@ -528,6 +532,9 @@ void Explorer::Delete() {
     if (isForm && !MayDeleteForm(item.table, item.id)) break;
     const PStr<255> text = isForm ? AskToDeleteForm(item) : AskToDeleteMethod(item);
     if (!(items.size() > 1 ? asking.MayDo(text) : AlertDelete(nullptr, text))) break;
+    // So that Undo brings back what is being written in its window, too.
+    DesignDocument* open = FindDocument(isForm ? kFormType : kCodeType, item.id);
+    if (open && open->IsChanged() && !open->Save()) break;
     fHasDeleted |= isForm ? DeleteForm(item.table, item.id) : DeleteMethod(item.id);
   }
 }

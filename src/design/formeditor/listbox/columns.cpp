@@ -76,14 +76,21 @@ void InsertColumn(LayoutEditor& editor, int32_t column) {
   editor.SelectColumn(column);
 }
 
+// The neighbour is selected then, since the next Delete would take the whole list box.
 void RemoveColumns(LayoutEditor& editor, const std::vector<int32_t>& columns) {
+  const int32_t next = columns.empty() ? 0 : columns.front();
   ChangeBox(editor, UndoKind::kDeleteColumn, [&](VLayoutGrid& box) {
     int32_t number = 0;
     std::erase_if(box.settings.columns, [&](const GridColumn&) {
       return std::ranges::find(columns, ++number) != columns.end();
     });
   });
-  editor.SelectColumn(0);
+  const auto box = SelectedListBox(editor);
+  const std::vector<ColumnPlace> seen =
+      box ? PlacesOfColumns(*box, false) : std::vector<ColumnPlace>();
+  const auto place =
+      std::ranges::find_if(seen, [=](const ColumnPlace& each) { return each.column >= next; });
+  editor.SelectColumn(seen.empty() ? 0 : place == seen.end() ? seen.back().column : place->column);
 }
 
 void MoveColumn(LayoutEditor& editor, int32_t from, int32_t to) {
