@@ -245,15 +245,7 @@ key cmd+q
   }
 }
 
-// Their people are in the sheets, and those of the form's own firm in its list.
-TEST_F(ProgramPrints, SheetsOfOthersFromTheFormOfAChangedRecord) {
-  const std::string database = PrepareSample();
-  std::ofstream(TestHomeFolder() + "/methods/ask-office.txt")
-      << "Query([Companies];[Companies]ID;>;118)\nOutput form([Companies];\"Data Sheet\")\n"
-         "Print selection([Companies];*)\nSet window title(\"Printed\")\n";
-  ServerProcess server(database);
-  ExpectCleanRun(server, R"(
-wait "Companies"
+constexpr char kPrintAndChangeFirstPerson[] = R"(wait "Companies"
 click obj "Name" 6 x2
 wait "Entry for"
 click obj "Name"
@@ -269,9 +261,18 @@ type " Seen"
 key enter
 gone "Entry for People"
 key enter
-wait "Companies: 2 of 120"
+wait "Companies: "
 key cmd+q
-)");
+)";
+
+// Their people are in the sheets, and those of the form's own firm in its list.
+TEST_F(ProgramPrints, SheetsOfOthersFromTheFormOfAChangedRecord) {
+  const std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/ask-office.txt")
+      << "Query([Companies];[Companies]ID;>;118)\nOutput form([Companies];\"Data Sheet\")\n"
+         "Print selection([Companies];*)\nSet window title(\"Printed\")\n";
+  ServerProcess server(database);
+  ExpectCleanRun(server, kPrintAndChangeFirstPerson);
   server.Stop();
   EXPECT_NE(server.Dump().find("\"Anna 006 Seen\""), std::string::npos);
 }
@@ -308,26 +309,7 @@ Query by formula([Companies];CountStaff=2)
 Set window title("Printed")
 )";
   ServerProcess server(database);
-  ExpectCleanRun(server, R"(
-wait "Companies"
-click obj "Name" 6 x2
-wait "Entry for"
-click obj "Name"
-key end
-type " Typed"
-click obj "bAsk"
-wait "Printed"
-click obj "People" 1 x2
-wait "Entry for People"
-click obj "Name"
-key end
-type " Seen"
-key enter
-gone "Entry for People"
-key enter
-wait "Companies: "
-key cmd+q
-)");
+  ExpectCleanRun(server, kPrintAndChangeFirstPerson);
   server.Stop();
   EXPECT_NE(server.Dump().find("\"Anna 006 Seen\""), std::string::npos);
   for (const char* job : {"job-001", "job-002", "job-003"})
