@@ -184,6 +184,8 @@ TEST_F(WebServerTest, LetsInWhoHasAPassword) {
     const WebReply refused = Get(fPort, "/ZvACTION/WebFirm/7");
     EXPECT_EQ(refused.status, 401);
     EXPECT_TRUE(refused.Field("WWW-Authenticate").starts_with("Basic realm="));
+    std::ofstream(WebFolder() + "/phone.shtml") << "<!--ZvVAR PhoneOf(\"Firm 007\")-->";
+    EXPECT_EQ(Get(fPort, "/phone.shtml").status, 401) << "pages call methods, too";
     EXPECT_EQ(ask("Ann:pear").status, 200);
     EXPECT_EQ(ask("@:pear").status, 401);
     int status = 200;  // until the second question comes in time

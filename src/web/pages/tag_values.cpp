@@ -1,5 +1,6 @@
 #include "web/pages/tag_values.h"
 
+#include <algorithm>
 #include <memory>
 #include <unordered_map>
 
@@ -18,6 +19,7 @@
 #include "toolbox/core/int64.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/value_text.h"
+#include "web/handlers/method_urls.h"
 
 namespace zv {
 namespace {
@@ -33,11 +35,14 @@ struct ReadExpression {
     if (!tokens) return;
     formula = std::make_unique<Formula>(tokens.get());
     isSafe = IsSafeExpression(tokens.get(), CalledMethods::kAllowed);
+    callsMethods = std::ranges::any_of(ReadTokens(tokens.get()), [](const TokenRecord& token) {
+      return token.kind == kMethodToken;
+    });
   }
 
   OwnedHandle tokens;  // none: the text is too long
   std::unique_ptr<Formula> formula;
-  bool isSafe = false;
+  bool isSafe = false, callsMethods = false;
 };
 
 // Pages repeat their expressions for each record and each visitor. Names mean something else when
@@ -119,7 +124,9 @@ FormulaNeeds NeedsOfTagExpression(int16_t table, std::string_view text) {
 WebValue EvaluateTagExpression(std::string_view text, TagOrigin origin) {
   WebValue result;
   const std::shared_ptr<ReadExpression> expression = FindExpression(text);
-  if (origin == TagOrigin::kText && !expression->isSafe) {
+  // Also in pages of the web folder, which anybody can ask for.
+  const bool isRefused = expression->callsMethods && !AuthenticateForMethod();
+  if (isRefused || (origin == TagOrigin::kText && !expression->isSafe)) {
     result.error = TextOf(kUserHasNoAccessText);
     return result;
   }
