@@ -101,6 +101,18 @@ click obj "bOK"
                 ExpectFirmsOfKind("supplier", 1));
 }
 
+// Who only puts the list in order keeps the value of the record.
+TEST(ChoiceLists, AreSortedWhileARecordIsEntered) {
+  WorkWithFirms(R"(click obj "Name" 2 x2
+key tab
+click obj "bModify"
+click obj "bSort"
+click obj "bOk"
+click obj "bOK"
+)" + ExpectFirmsOfKind("supplier", 2) +
+                ExpectFirmsOfKind("customer", 1));
+}
+
 TEST(ChoiceLists, GrowWhileARecordIsEntered) {
   WorkWithFirms(R"(click obj "Name" 1 x2
 key tab

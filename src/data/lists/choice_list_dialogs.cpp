@@ -167,13 +167,13 @@ bool PickChoiceListValueDialog(int16_t id, PStr<255>& text) {
     PStr<31> hit;
     while (!modifies && dialog->Step(hit)) modifies = choices.mayBeModified && hit == "bModify";
     if (!modifies && (dialog->WasCancelled() || !HListGetSelectedItem(list))) return false;
-    text = SelectedText(list);
+    text = HListGetSelectedItem(list) ? SelectedText(list) : before;
   }
   return modifies ? ModifyChoiceListDialog(id, text) : true;
 }
 
 bool ModifyChoiceListDialog(int16_t id, PStr<255>& text) {
-  text = {};
+  const PStr<255> before = std::exchange(text, {});
   const StPseudoResFile structure(StructurePseudoResFile());
   const EditLock lock(kChoiceListType, id);
   if (lock.IsHeldByOther()) Alert(kListIsEditedText);
@@ -185,6 +185,7 @@ bool ModifyChoiceListDialog(int16_t id, PStr<255>& text) {
   ChoiceList changed = choices;
   if (changed.items.empty()) changed.items.push_back({.state = 1});
   ShowChoiceList(changed, list);
+  SelectValue(list, before);  // it stays, unless the user selects another one
   const std::unique_ptr<Dialog> dialog = OpenWith("ModifyEnumList", id, list);
   if (!dialog) return false;
   RunActions(*dialog, list);
