@@ -11,6 +11,7 @@
 #include "data/records/form_settings.h"
 #include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
+#include "data/records/record_save.h"
 #include "data/structure/tables.h"
 
 namespace zv {
@@ -28,6 +29,24 @@ void AddedRecords::Note(int16_t table, int16_t namedTable) {
     if (!HaveSameValue(value, key)) continue;
     fRecords.push_back({table, StateOfTable(table)->record, field, value});
     return;
+  }
+}
+
+void AddedRecords::FollowKey(int16_t namedTable) {
+  const TableDefinition named = GetTable(namedTable);
+  RecordBuffer* other = GetCurrentRecordBuffer(named);
+  for (Added& added : fRecords) {
+    const TableDefinition definition = GetTable(added.table);
+    TypedValue key;
+    GetRecordFieldValue(named, other, definition.Field(added.field).related.field, key);
+    if (!other || HaveSameValue(added.value, key) || !IsNamingStill(added)) continue;
+    LoadRecord(added.record, added.table);
+    RecordBuffer* record = GetCurrentRecordBuffer(definition);
+    const bool isStored = record && !IsStandIn(*StateOfTable(added.table)) &&
+                          SetRelatedValue(definition, *record, added.field, key) &&
+                          UpdateRecord(added.table);  // a refusal has been told
+    if (isStored) GetRecordFieldValue(definition, record, added.field, added.value);
+    UnloadCurrentRecord(added.table);
   }
 }
 

@@ -13,6 +13,8 @@ class AddedRecords {
  public:
   // The current record of a table, if it names that of the other one.
   void Note(int16_t table, int16_t namedTable);
+  // The key of the other one was typed only now: they go on naming it.
+  void FollowKey(int16_t namedTable);
   // Also when all were deleted again, or name another record by now. Asks the server.
   bool IsEmpty() const;
   // Those stay that name a record which was stored meanwhile, or may have been.

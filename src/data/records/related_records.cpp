@@ -69,19 +69,26 @@ void FollowToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t fi
   std::ignore = SetRelatedValue(definition, buffer, field, value);  // else it has found the record
 }
 
+// Its key is still to come. Records that belong to nobody aren't its own.
+bool HasNoKeyYet(const TableState& state, int16_t field, const TypedValue& key) {
+  TypedValue none;
+  MakeEmptyFieldValue(GetTable(state.table).Field(field).type, none);
+  return state.record == kNewRecord && HaveSameValue(key, none);
+}
+
 void SelectRelated(int16_t from, int16_t field, int16_t table, const RelationSource& source,
                    LoadContext& context) {
   TableState* state = StateOfTable(table);
   if (!state) return;
   const TableDefinition owner = GetTable(from);
   RecordBuffer* buffer = GetCurrentRecordBuffer(owner);
-  if (!buffer || context.hasFailed) {
+  TypedValue value;
+  GetRecordFieldValue(owner, buffer, field, value);
+  if (!buffer || context.hasFailed || HasNoKeyYet(*StateOfTable(from), field, value)) {
     UnloadCurrentRecord(table);
     SetSelectionSize(table, 0);
     state->position = 0;
   } else {
-    TypedValue value;
-    GetRecordFieldValue(owner, buffer, field, value);
     context.hasFailed = !SelectRecordsByValue(table, source, value);
     UnloadCurrentRecord(table);
   }

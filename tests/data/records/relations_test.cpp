@@ -91,6 +91,25 @@ TEST_F(RelationsTest, RecordsOfOneThatIsGivenUpGoWithIt) {
   EXPECT_EQ(CountRecordsOnServer(kPeople), 5);
 }
 
+// A firm whose number is typed by hand, after somebody was added.
+TEST_F(RelationsTest, RecordsOfOneWithoutAKeyFollowItsKey) {
+  LoadRecord(kNewRecord, kPeople);
+  SetLongint(kPeople, 1, 20);  // who belongs to nobody
+  ASSERT_TRUE(SaveCurrentRecord(kPeople));
+  LoadRecord(kNewRecord, kFirms, {.oneToMany = true});
+  EXPECT_EQ(State(kPeople).selectionCount, 0);
+
+  LoadRecord(kNewRecord, kPeople);
+  SetLongint(kPeople, 1, 21);
+  ASSERT_TRUE(SaveCurrentRecord(kPeople));
+  AddedRecords added;
+  added.Note(kPeople, kFirms);
+  SetLongint(kFirms, 1, 9);
+  added.FollowKey(kFirms);
+  LoadRecord(kKeepRecord, kFirms, {.oneToMany = true});
+  EXPECT_EQ(State(kPeople).selectionCount, 1);
+}
+
 TEST_F(RelationsTest, IndexesAreMadeAndDropped) {
   const TableDefinition people = GetTable(kPeople);
   EXPECT_FALSE(people.Field(3).IsIndexed());

@@ -88,6 +88,8 @@ class EntryRecord {
   // A list in the form has stored or deleted a record. The methods that validate may sum them up.
   void NoteStoredRow() { fHasStoredRows = true; }
   bool HasStoredRows() const { return fHasStoredRows; }
+  // Those of a new record name it by the key that was typed after them.
+  void LetAddedFollow();
   // Of a new record that is given up, as long as it and its transaction are there.
   void DeleteAdded();
 

@@ -61,6 +61,11 @@ void EntryRecord::CancelOwnTransaction() {
 
 void EntryRecord::NoteAdded(int16_t table) { fAdded.Note(table, fEntry.tableNumber); }
 
+void EntryRecord::LetAddedFollow() {
+  if (fEntry.recordNumber == kNewRecord && !fEntry.isSubrecordEntry)
+    fAdded.FollowKey(fEntry.tableNumber);
+}
+
 bool EntryRecord::IsNewWithAdded() const {
   return fEntry.recordNumber == kNewRecord && !fEntry.isSubrecordEntry && !fAdded.IsEmpty();
 }

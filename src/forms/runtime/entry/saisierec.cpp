@@ -201,6 +201,7 @@ bool saisierec::StoreTypedText(VFormObject& object) {
 
 bool saisierec::LookUpRelatedRecord(VFormObject& object) {
   const EntryNesting nesting(*this);
+  if (&object.GetContext() == this) record.LetAddedFollow();  // before its lists do
   return FollowRelationAfterEntry(object) && CreateLinkedRecord(object);
 }
 
