@@ -131,6 +131,22 @@ key cmd+q
   EXPECT_TRUE(difference.added.empty());
 }
 
+// Before the click can't become a double click any more.
+TEST(ListBox, TakesWhatIsTypedRightBehindTheClick) {
+  SampleServer server;
+  ExpectCleanRun(server, kOpenProducts + std::string(R"(click obj "aPrice" 3
+idle 60
+click obj "aPrice" 3
+type "1250.5"
+idle 60
+click obj "bOK"
+wait "Companies: 120 of 120"
+key cmd+q
+)"));
+  server.Stop();
+  EXPECT_NE(server.Dump().find(", 1250.5, "), std::string::npos);
+}
+
 TEST(ListBox, IsStoredWhenTheUserQuitsAndSaves) {
   SampleServer server;
   ExpectCleanRun(server, kOpenProducts + std::string(R"(click obj "aName" 3

@@ -159,6 +159,31 @@ TEST(UserEnvironment, AQuestionKeepsTheKeysAfterAClickBesideIt) {
   EXPECT_TRUE(WasSaved(server));
 }
 
+// The click may still become a double click. The keys don't delete the record meanwhile.
+TEST(UserEnvironment, ACellTakesWhatIsTypedRightBehindTheClick) {
+  std::ofstream(TestHomeFolder() + "/notes.csv") << "Text\nfirst\nsecond\n";
+  ServerProcess server(R"(database "Notes"
+table 1 "Notes"
+  field 1 "Text" alpha 80
+user 1 "Designer"
+user 2 "Administrator"
+data 1 from notes.csv
+)");
+  ExpectCleanRun(server, R"(
+    wait "Notes: 2 of 2"
+    click obj "Text" 2
+    idle 60
+    click obj "Text" 2
+    key backspace
+    type "new "
+    key return
+    idle 60
+    key cmd+q
+  )");
+  server.Stop();
+  EXPECT_TRUE(Has(server.Dump(), "new ")) << server.Dump();
+}
+
 TEST(UserEnvironment, ADoubleClickBelowThePeopleOfAFirmAddsOne) {
   SampleServer server;
   ExpectCleanRun(server, R"(

@@ -148,6 +148,7 @@ class VFormGridView final : public VCellView, private TextDropOwner {
     uint32_t ticks;
   };
   std::optional<SlowClick> fSlowClick;
+  void OpenClickedCell();  // where there is a slow click
 
   // While something is dragged.
   int32_t fDropRow = 0;  // the line above it shows where a row goes; 0: none

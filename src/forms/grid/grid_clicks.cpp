@@ -190,7 +190,10 @@ void VFormGridView::Wait() {
     fSlowClick->ticks = VSystem::GetTicks();
     return;
   }
-  if (VSystem::GetTicks() - fSlowClick->ticks <= VSystem::GetDoubleClickTime()) return;
+  if (VSystem::GetTicks() - fSlowClick->ticks > VSystem::GetDoubleClickTime()) OpenClickedCell();
+}
+
+void VFormGridView::OpenClickedCell() {
   fGrid.RefreshValue(false);
   const VFormGrid::Cell cell{fSlowClick->column, fSlowClick->row.Find()};
   fSlowClick.reset();

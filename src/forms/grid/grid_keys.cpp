@@ -16,9 +16,15 @@ void VFormGridView::KeyDown(const EventRecord& event) {
     if (GetEditor()) GetEditor()->SetModified(true);
     return;
   }
+  const ObjectGuard guard(&fGrid);
+  // Who types at once means the cell that he has just clicked.
+  const bool typesOrDeletes = key >= ' ' || key == kBackspaceCharacter;
+  if (fSlowClick && fEditCell.column == 0 && typesOrDeletes) {
+    OpenClickedCell();
+    if (!guard) return;
+  }
   if (fEditCell.column == 0) return Navigate(key, hasShift);
 
-  const ObjectGuard guard(&fGrid);
   if (GetEditor()) {
     host->SetTypedKey(key);
     fGrid.Report(kEventBeforeKey, fEditCell.column);

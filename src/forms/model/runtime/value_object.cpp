@@ -186,14 +186,16 @@ int16_t VFormObject_Value::GetFrameText(bool forEntry, VString& text) {
   return alignment;
 }
 
+bool VFormObject_Value::HasChoiceList() {
+  const FieldInfo info = GetFieldInfo();
+  return (Settings().entry && Settings().entry->choiceList != DisplayAttributes::kNoList) ||
+         (info.definition.HasField(info.field) &&
+          info.definition.Field(info.field).attributes & kFieldHasChoiceList);
+}
+
 void VFormObject_Value::ShowChoiceListOnEntry() {
   if (!TextFrame() || !IsFocused() || IsOptionKeyDown()) return;
-  const FieldInfo info = GetFieldInfo();
-  const bool hasList =
-      (Settings().entry && Settings().entry->choiceList != DisplayAttributes::kNoList) ||
-      (info.definition.HasField(info.field) &&
-       info.definition.Field(info.field).attributes & kFieldHasChoiceList);
-  if (hasList) GetEntryHost()->ChooseFromList(*this);
+  if (HasChoiceList()) GetEntryHost()->ChooseFromList(*this);
 }
 
 // --- Drawing ---

@@ -19,6 +19,7 @@ class VFormObject_Value final : public VFormObject_TextEntry {
   void AddToOpaqueRegion(RgnHandle covered, RgnHandle own) override;
   bool HitTest(Point point) override;
   Rect TextAreaIn(Rect area);  // where the text stands in the object's area
+  bool HasChoiceList();        // of its own, or of its field
 
   void Click(VClic& click) override;
   void KeyDown(const EventRecord& event) override;

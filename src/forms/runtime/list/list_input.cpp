@@ -1,5 +1,6 @@
 #include <tuple>
 
+#include "forms/model/runtime/value_object.h"
 #include "forms/runtime/list/list_context.h"
 #include "platform/ui/ui_events.h"
 #include "toolbox/core/keys.h"
@@ -9,6 +10,11 @@ namespace {
 
 Point PlaceOf(const VClic& click) {
   return {static_cast<int16_t>(click.GetY()), static_cast<int16_t>(click.GetX())};
+}
+
+bool TypesOrDeletes(const EventRecord& event) {
+  const auto key = static_cast<uint8_t>(event.message);
+  return key >= ' ' || key == kBackspaceCharacter;
 }
 
 // Forms take the event whether they have a method or not. Of dialogs nobody knows beforehand.
@@ -124,7 +130,19 @@ void VFormListContext::CheckPendingClick() {
   HandleClick(*click, true);
 }
 
+// Who types at once means the cell that he has just clicked, not its row.
+void VFormListContext::TypeIntoClickedCell(const EventRecord& event) {
+  const WholePortClip clip(*this);
+  const std::unique_ptr<VClic> click = std::move(fPendingClick);
+  HandleClick(*click, true);
+  EntryHost* host = GetInputContext();
+  auto* cell = host ? dynamic_cast<VFormObject_Value*>(host->GetCurrentObject()) : nullptr;
+  // Where there are choices, the user has just been asked.
+  if (cell && &cell->GetContext() == this && !cell->HasChoiceList()) cell->HandleKeyDown(event);
+}
+
 void VFormListContext::HandleKey(const EventRecord& event) {
+  if (fPendingClick && TypesOrDeletes(event)) return TypeIntoClickedCell(event);
   DropPendingClick();
   if (Refresh()) return;
   const int16_t key = VirtualKeyToChar(static_cast<uint8_t>(event.message >> 8));
