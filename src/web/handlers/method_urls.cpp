@@ -85,6 +85,8 @@ bool MayRunFromWeb(int16_t method) {
 }
 
 bool AuthenticateForMethod() {
+  // Methods expand tags for letters, too. Nobody visits then who could log in.
+  if (!CurrentWebContext() && !gWebProcess->isAccepted) return true;
   if (WebAuthenticate()) return true;
   gWebProcess->needsAuthentication = true;
   return false;
