@@ -183,6 +183,13 @@ bool SaveLeftRecords(int16_t table) {
   return true;
 }
 
+// Who may only look at a record may still have changed what belongs to it.
+bool IsOnlyLookedAt(const TableState& state) {
+  return state.record != kNewRecord && !state.isModified &&
+         !IsRecordBufferModified(*state.buffer) &&
+         !MayAccessRecords(state.table, RecordAccess::kModify);
+}
+
 }  // namespace
 
 void RestoreSubrecordPositions(TableDefinition definition, const RecordBuffer& before,
@@ -278,7 +285,7 @@ bool SaveCurrentRecordAndRelated(int16_t table, const std::function<bool()>& val
   const int32_t record = state->record;
   if (validate && !validate()) return false;
   if (!IsStillCurrent(*state, buffer, record) || (related && !MayStoreRelated(table)) ||
-      !SaveLoadedRecord(*state))
+      !(IsOnlyLookedAt(*state) || SaveLoadedRecord(*state)))
     return false;
   return !related || SaveRelatedRecords(table);
 }
