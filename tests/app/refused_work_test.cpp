@@ -39,7 +39,6 @@ TEST(RefusedWork, IsToldToUsers) {
     click obj "bCancel"
     pause
     key cmd+n
-    click obj "bOK"
     click obj "bOK"                # when it has got its number
     wait "Entry for Companies"
     pause
