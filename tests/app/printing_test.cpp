@@ -317,6 +317,51 @@ Set window title("Printed")
   EXPECT_EQ(Count(Text("job-001"), ": 2"), 2);
 }
 
+// Paper and formulas look up the same record as the button, which changes it behind them.
+TEST_F(ProgramPrints, AndButtonsGoOnWithTheRecordsInHand) {
+  const std::string database = PrepareSample() +
+                               "\nform 1 \"Offer\" paper from forms/offer.form\n"
+                               "method \"PriceNow\" from methods/price-now.txt\n";
+  std::ofstream(TestHomeFolder() + "/forms/offer.form") << R"(form "Offer"
+markers header 20 detail 40 break 40 footer 40
+show vOffer at 0,2 300x16
+field Name at 0,22 300x16
+method <<
+If (Form event=5)
+vOffer:=Number to text(PriceNow)
+End if
+>>
+)";
+  std::ofstream(TestHomeFolder() + "/methods/price-now.txt")
+      << "Query([Products];[Products]ID;=;1)\n$0:=[Products]Price\n";
+  std::ofstream(TestHomeFolder() + "/methods/ask-office.txt") << R"(
+Query([Products];[Products]ID;=;1)
+Output form([Companies];"Offer")
+Print record([Companies];*)
+[Products]Name:=[Products]Name+", printed"
+Save record([Products])
+Query by formula([People];PriceNow=0)
+[Products]Name:=[Products]Name+", found"
+Save record([Products])
+Apply formula([Companies];vOffer:=Number to text(PriceNow))
+[Products]Name:=[Products]Name+", done"
+Save record([Products])
+Set window title("Printed")
+)";
+  ServerProcess server(database);
+  ExpectCleanRun(server, R"(wait "Companies"
+click obj "Name" 6 x2
+wait "Entry for"
+click obj "bAsk"
+wait "Printed"
+key escape
+wait "Companies: "
+key cmd+q
+)");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("\"Product 001, printed, found, done\""), std::string::npos);
+}
+
 // As on the list of invoices: neither the list of firms nor the form of one changes that.
 TEST_F(ProgramPrints, ARecordWithItsOwnFirmWhateverIsOpen) {
   const std::string database = PrepareSample() + "\nform 3 \"Bill\" paper from forms/bill.form\n";

@@ -33,6 +33,12 @@ std::vector<TableState*> StatesOf(const TableSet& tables) {
   return states;
 }
 
+TableSet SelectedBeside(int16_t walked) {
+  TableSet tables = SelectedForRecords();
+  tables.Remove(walked);
+  return tables;
+}
+
 bool IsOpen(int16_t table, OpenTable what) {
   return std::ranges::any_of(*gOpen, [=](const auto& one) {
     return one.second.table == table && one.second.what == what;
@@ -145,10 +151,13 @@ void SelectionOfList::Drop() {
   if (!fCopy.empty()) std::ignore = ClearNamedSelection(std::exchange(fCopy, {}));
 }
 
-RowsOfOpenRecord::RowsOfOpenRecord(int16_t walked) {
-  for (const auto& state : gRecordHost.Current().tables)
-    if (state->table != walked && SelectedForRecords().Has(state->table))
-      fSelections.emplace_back(*state);
+RowsOfOpenRecord::RowsOfOpenRecord(int16_t walked) : RowsOfOpenRecord(SelectedBeside(walked)) {}
+
+RowsOfOpenRecord::RowsOfOpenRecord(const TableSet& tables) : fRecords(tables) {
+  for (TableState* state : StatesOf(tables)) {
+    KeepEnteredRecord(*state);
+    fSelections.emplace_back(*state);
+  }
 }
 
 ShownRecords::ShownRecords() {

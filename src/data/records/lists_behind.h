@@ -69,12 +69,15 @@ class WalkedSelection {
 };
 
 // While records of a table are printed or worked on one by one, and methods look up what belongs to
-// each. Behind them an open form lists what belongs to its own record.
+// each. Behind them an open form lists what belongs to its own record, and a method goes on with
+// the records that it had in hand.
 class RowsOfOpenRecord {
  public:
   explicit RowsOfOpenRecord(int16_t walked);
+  explicit RowsOfOpenRecord(const TableSet& tables);  // of these alone
 
  private:
+  const EnteredRecords fRecords;
   std::list<WalkedSelection> fSelections;
 };
 

@@ -10,6 +10,8 @@
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"
 #include "data/records/table_state.h"
+#include "data/structure/tables.h"
+#include "forms/print/windows_aside.h"
 #include "forms/runtime/list/row_iterator.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/error_dialogs.h"
@@ -25,6 +27,14 @@
 namespace zv {
 namespace {
 
+// Sums are those of what the running method has selected itself, and not an object's before it.
+void NoteSelections() {
+  std::vector<int32_t>& selections = GetPrintState().selections;
+  selections.clear();
+  for (const auto& state : gRecordHost.Current().tables)
+    selections.push_back(state->otherSelections);
+}
+
 bool TakesAll(VFormObject& object) { return object.GetKind() != kSubformObject; }
 
 // The rows of subforms, and what relations have led to from there and from the record around them.
@@ -37,6 +47,22 @@ TableSet ListRelatedTables(const std::vector<PrintedForm>& forms) {
   }
   tables.Remove(forms.front().form->GetTableNumber());
   return tables;
+}
+
+// What names the printed record, or one that it leads to. Other records that a head or a group has
+// looked up, such as rates, are for what stands below it.
+TableSet ListTablesOfRows(int16_t printed) {
+  const std::vector<TableState*> led = ListRecordsLedFrom(printed);
+  TableSet rows;
+  for (int16_t table = 1; table <= CountTables(); ++table) {
+    const auto isNamed = [table](const TableState* one) {
+      return NamesRecordsOf(GetTable(table), one->table);
+    };
+    if (table != printed && SelectedForRecords().Has(table) &&
+        (NamesRecordsOf(GetTable(table), printed) || std::ranges::any_of(led, isNamed)))
+      rows.Add(table);
+  }
+  return rows;
 }
 
 }  // namespace
@@ -80,7 +106,7 @@ void PagePrinter::PrintBesideRecord(const std::function<void()>& areas) const {
   for (const auto& state : gRecordHost.Current().tables)
     if (related.Has(state->table)) KeepEnteredRecord(*state);
   std::optional<RowsOfOpenRecord> rows;
-  if (keepsRows) rows.emplace(forms.front().form->GetTableNumber());
+  if (keepsRows) rows.emplace(ListTablesOfRows(forms.front().form->GetTableNumber()));
   areas();
 }
 
@@ -95,7 +121,8 @@ void PagePrinter::PrintArea(const PrintedForm& on, int32_t event, const BandOf& 
 bool PagePrinter::RunEvent(VPrintingFormContext& form, int32_t event, PrintBand band) {
   return band.Height() == 0 || RunMethods([&] {
            KeepRecordsDuring([&] {
-             form.ExecuteObjectsInBand(event, band.top + 1, band.bottom - 1);
+             form.ExecuteObjectsInBand(event, band.top + 1, band.bottom - 1, NoteSelections);
+             NoteSelections();
              if (!FormEventStopped() && FormHasEventEnabled(form.GetForm(), event))
                form.ExecuteFormMethod(event);
            });
@@ -112,10 +139,7 @@ void PagePrinter::KeepRecordsDuring(const std::function<void()>& methods) const 
   std::vector<Place> places;
   for (const PrintedForm& on : forms)
     if (on.returnsTo) places.push_back({on, *StateOfTable(on.form->GetTableNumber())});
-  std::vector<int32_t>& selections = GetPrintState().selections;
-  selections.clear();
-  for (const auto& state : gRecordHost.Current().tables)
-    selections.push_back(state->otherSelections);
+  NoteSelections();
   methods();
   for (const Place& one : places)
     if (one.state.otherSelections != one.selections) one.on.returnsTo(one.record, one.position);

@@ -10,15 +10,12 @@
 #include "data/structure/tables.h"
 
 namespace zv {
-namespace {
 
 bool NamesRecordsOf(TableDefinition table, int16_t related) {
   for (int16_t i = 1; i <= table.FieldCount(); ++i)
     if (table.Field(i).HasRelation() && table.Field(i).related.table == related) return true;
   return false;
 }
-
-}  // namespace
 
 StWindowsAside::StWindowsAside(TableDefinition printed, FollowRelations follow) {
   TableSet& marked = gRecordHost.Current().readOnlyTables;

@@ -13,6 +13,9 @@
 
 namespace zv {
 
+// Whether a field of the table relates to the other one.
+bool NamesRecordsOf(TableDefinition table, int16_t related);
+
 // Relations leave tables alone whose lists and records are open in windows. While this lives they
 // load their records, too. Then the windows find everything again as it was.
 class StWindowsAside {

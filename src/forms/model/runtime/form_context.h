@@ -150,7 +150,9 @@ class VFormContext : public VObject {
   void ExecuteFormMethod(int32_t event, MethodParameters* parameters = nullptr);
   void ExecuteTableMethod(int32_t event, MethodParameters* parameters = nullptr);
   void ExecuteObjectsEvent(int32_t event, int32_t filter = kAllObjects);
-  void ExecuteObjectsInBand(int32_t event, int32_t top, int32_t bottom);
+  // `begins` is called before each method.
+  void ExecuteObjectsInBand(int32_t event, int32_t top, int32_t bottom,
+                            const std::function<void()>& begins);
   // Where names in its methods lead. Null: there is no such scope.
   VZvVariables* GetVariableTable(uint8_t scope);
 

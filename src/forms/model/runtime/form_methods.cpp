@@ -118,11 +118,14 @@ void VFormContext::ExecuteObjectsEvent(int32_t event, int32_t filter) {
                    [filter](VFormObject& object) { return object.MatchesAreaFilter(filter); });
 }
 
-void VFormContext::ExecuteObjectsInBand(int32_t event, int32_t top, int32_t bottom) {
-  RunObjectMethods(event, [=](VFormObject& object) {
+void VFormContext::ExecuteObjectsInBand(int32_t event, int32_t top, int32_t bottom,
+                                        const std::function<void()>& begins) {
+  RunObjectMethods(event, [&](VFormObject& object) {
     if (event != kEventLoad && ActsOnClicksOnly(object)) return false;
     const Rect& bounds = object.GetStoredRect();
-    return bounds.top <= bottom && bounds.bottom >= top;
+    const bool isInBand = bounds.top <= bottom && bounds.bottom >= top;
+    if (isInBand) begins();
+    return isInBand;
   });
 }
 
