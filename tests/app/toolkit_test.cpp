@@ -280,6 +280,32 @@ TEST_F(ToolKitTest, AnItemThatWasJustBegunIsDeletedAlone) {
       << stored;
 }
 
+// Return has begun another one, which stays empty.
+TEST_F(ToolKitTest, AnItemGetsWhatIsChosenRightBehindItsName) {
+  const std::string stored = Work(R"steps(
+    menu 162 3
+    wait "Toolkit: Menus"
+    click obj "lCurMBar4" "Count"
+    key return
+    type "Total"
+    key return
+    click obj "cbNewProcess15"
+    idle 20
+    click obj "bAddItem"
+    type "Leave"
+    key return
+    popup "Quit"
+    click obj "vStandardAct22"
+    idle 20
+    key cmd+q
+  )steps");
+  EXPECT_TRUE(Has(stored,
+                  "    item \"Total\" method \"Count\" key K picture 2 process\n"
+                  "    item \"Leave\" action 27\n"
+                  "    item \"Count in a Process\""))
+      << stored;
+}
+
 // The rows below the one that Return has begun don't move under the click.
 TEST_F(ToolKitTest, AClickBesideABegunItemSelectsWhatItHits) {
   const std::string stored = Work(R"steps(

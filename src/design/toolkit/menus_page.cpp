@@ -389,7 +389,8 @@ class MenusPage final : public NamedObjectsPage {
     const bool isReturn = event && event->what == kKeyDown &&
                           static_cast<uint8_t>(event->message) == kReturnCharacter;
     const std::string text = row->text;
-    if (isReturn && fBegun == place && text == TextOf(kNewMenuItemText)) return DropBegunItem();
+    if (IsBegunEmpty() && fBegun == place && text == TextOf(kNewMenuItemText))
+      return isReturn ? DropBegunItem() : SelectNamed();
     StoredMenu& menu = fMenus[place->menu].now;
     fPlace = *place;
     const PView before =
@@ -400,16 +401,29 @@ class MenusPage final : public NamedObjectsPage {
     if (!StoreMenu(place->menu) || !isReturn) return;
     AddItem();
     fBegun = fPlace;
+    fNamed = *place;
+  }
+
+  // What is chosen next is for the row that has just got its name. The begun one goes a moment
+  // later, since no row may move under a click.
+  void SelectNamed() {
+    fPlace = fNamed;
+    if (HListItem* row = HListFindItemByID(fTree, RowOf(fPlace))) HListSelectItem(fTree, *row);
+    ShowItem();
   }
 
   // Nothing was typed into it.
+  bool IsBegunEmpty() const {
+    if (!fBegun || fBegun->menu >= fMenus.size()) return false;
+    const std::vector<MenuItemRecord>& items = fMenus[fBegun->menu].now.items;
+    return fBegun->item < std::ssize(items) &&
+           items[size_t(fBegun->item)].text.View() == TextOf(kNewMenuItemText);
+  }
   void DropBegunItem() {
+    const bool isEmpty = IsBegunEmpty();
     const std::optional<Place> begun = std::exchange(fBegun, {});
-    if (!begun || begun->menu >= fMenus.size()) return;
+    if (!isEmpty) return;
     std::vector<MenuItemRecord>& items = fMenus[begun->menu].now.items;
-    if (begun->item >= std::ssize(items) ||
-        items[size_t(begun->item)].text.View() != TextOf(kNewMenuItemText))
-      return;
     items.erase(items.begin() + begun->item);
     fLine = {};
     if (fPlace.menu == begun->menu && fPlace.item >= begun->item) --fPlace.item;
@@ -525,8 +539,8 @@ class MenusPage final : public NamedObjectsPage {
 
   int32_t HandleHit(DialogHit& hit) override {
     if (!hit.ended) {
-      // It goes like any other, and none in its place.
-      if (IsHitObject(kDeleteRow) && fBegun == SelectedPlace()) fBegun.reset();
+      // The begun one goes alone.
+      const bool deletesBegun = IsHitObject(kDeleteRow) && IsBegunEmpty();
       const struct {
         const char* button;
         void (MenusPage::*run)();
@@ -540,7 +554,7 @@ class MenusPage final : public NamedObjectsPage {
                      {kPaste, &MenusPage::PasteImage},
                      {kClear, &MenusPage::ClearImage}};
       for (const auto& [button, run] : buttons)
-        if (IsHitObject(button) && FinishTyping()) (this->*run)();
+        if (IsHitObject(button) && FinishTyping() && !deletesBegun) (this->*run)();
     }
     return NamedObjectsPage::HandleHit(hit);
   }
@@ -583,7 +597,8 @@ class MenusPage final : public NamedObjectsPage {
   std::vector<EditedMenu> fMenus;
   std::vector<EditedMenu> fUnsaved;  // that are being stored, or couldn't be
   Place fPlace;                      // that is selected
-  std::optional<Place> fBegun;       // by Return, behind the item before it
+  std::optional<Place> fBegun;       // by Return, behind the row that it has ended
+  Place fNamed;                      // that row
   struct {
     Place place;
     PStr<31> text;
