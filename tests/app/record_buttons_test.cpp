@@ -71,6 +71,19 @@ constexpr char kAutomaticTransactions[] = R"(
     gone "Preferences"
 )";
 
+// Rows whose names can be typed in place, with more below them.
+std::string RowsToTypeIn(const std::string& below) {
+  std::string rows = kRows;
+  rows.replace(rows.find("100x16 readonly"), 15, "100x16");
+  return rows + below;
+}
+
+// The second click opens the cell, once it can't be a double click any more.
+std::string TypeIntoName(int row) {
+  const std::string click = "click obj \"Name\" " + std::to_string(row) + "\nidle 60\n";
+  return click + click + "key cmd+a\n";
+}
+
 class RecordButtonsTest : public testing::Test {
  protected:
   using Files = std::vector<std::pair<std::string, std::string>>;
@@ -118,32 +131,65 @@ TEST_F(RecordButtonsTest, LeaveWhatIsTypedAlsoWhenTheyAreCutShort) {
   }
 }
 
-// Once the row is left, nothing is there that another drawing would change.
+// Nothing is there that another drawing would change.
 TEST_F(RecordButtonsTest, OfAListShowOthersWhileARowIsTypedIn) {
-  std::string rows = kRows;
-  rows.replace(rows.find("100x16 readonly"), 15, "100x16");
   const std::string drawAnew =
       "menu 1703 3\nwait \"Execute Method\"\nkey escape\ngone \"Execute Method\"\nidle 10\n";
-  const std::string dump = Work(drawAnew + R"(
-    click obj "Name" 1
-    idle 60
-    click obj "Name" 1
-    idle 60
-    key cmd+a
+  const std::string dump = Work(drawAnew + TypeIntoName(1) + R"(
     type "Bergen"
     click obj "bTry"
-    click "Firms" 300 300
     idle 10
     png left.png
   )" + drawAnew + "png again.png\n",
-                                {{"firms.form", rows + R"(
+                                {{"firms.form", RowsToTypeIn(R"(
 button bTry "Try" at 10,22 70x20
 method bTry <<
 Order by([Firms]Name;<)
 >>
-)"}});
+)")}});
   EXPECT_TRUE(Has(dump, R"((1, "Bergen", 1))"));
   EXPECT_TRUE(ReadScriptFile("left.png") == ReadScriptFile("again.png"));
+}
+
+// The rows around the typed one are those from before the search.
+TEST_F(RecordButtonsTest, DeleteNoRowThatIsNotShown) {
+  const std::string dump =
+      Work(ExecuteMethod("Show") + "wait obj \"bDelete\"\n" + TypeIntoName(2) + R"(
+    type "Bergen"
+    click obj "bDelete"
+    idle 20
+    key return
+    idle 10
+    key escape
+  )",
+           {{"show.txt", "Select all records([Firms])\nModify selection([Firms];1;True)\n"},
+            {"firms.form", RowsToTypeIn(R"(
+button bDelete "Delete" at 10,22 70x20 action=13
+method Name <<
+If (Form event=20)
+Query([Firms];[Firms]Hours;=;3)
+End if
+>>
+)")}});
+  EXPECT_TRUE(Has(dump, R"((2, "Bergen", 2))"));
+  EXPECT_TRUE(Has(dump, R"((3, "Oslo", 3))"));
+}
+
+TEST_F(RecordButtonsTest, DeleteARowThatLacksWhatItNeeds) {
+  std::string database = kDatabase;
+  database.insert(database.find(" indexed"), " mandatory");
+  const std::string dump =
+      Work(TypeIntoName(2) + R"(
+    key delete
+    click obj "bDelete"
+    idle 20
+    key return
+    idle 10
+  )",
+           {{"firms.form", RowsToTypeIn("button bDelete \"Delete\" at 10,22 70x20 action=13\n")}},
+           database.c_str());
+  EXPECT_TRUE(Has(dump, R"((1, "Rio", 1))"));
+  EXPECT_FALSE(Has(dump, "Avila"));
 }
 
 TEST_F(RecordButtonsTest, OfAListChangeTheHighlightedRow) {

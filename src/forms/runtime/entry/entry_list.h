@@ -47,6 +47,9 @@ class EntryList : public ListHost {
   // False: it failed, and the record stays loaded.
   [[nodiscard]] virtual bool SaveCurrentRecord() = 0;
   virtual bool AddRowInPlace() = 0;
+  // Others may have been selected since, but the rows around it show what they showed before. True:
+  // so it was, and the user sees them now, unless the row can't be left.
+  virtual bool LeaveOldRows() = 0;
   // The entered row has its stored values again; one that was added and never left is deleted.
   virtual void GiveUpRow() = 0;
   virtual bool RefDesignatesTable(const VFormObjectRef& reference) const = 0;

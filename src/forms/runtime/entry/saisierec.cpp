@@ -153,7 +153,8 @@ int32_t saisierec::ExecuteEvent(int32_t event, VFormObject* object, VFormContext
 bool saisierec::CommitObject(VFormObject& object, int32_t event) {
   if (IsQueryByForm()) return true;
   const ObjectGuard guard(&object);
-  if (LeavesRow(*this, object) && !focus.SaveEnteredRow()) {
+  const bool leavesRow = LeavesRow(*this, object);
+  if (leavesRow && !focus.SaveEnteredRow()) {
     entryDone = false;  // an accept waits until the row can be saved
     return true;
   }
@@ -163,7 +164,10 @@ bool saisierec::CommitObject(VFormObject& object, int32_t event) {
   ExecuteEvent(event, &object, &object.GetContext());
   if (entryDone && !entryCancelled) entryDone = MayBeAccepted() && !record.CheckMandatory();
   // The variable of a button tells which one ended the entry, else only whose event runs.
-  if (guard && !entryDone && IsMomentaryControl(object)) object.SetLongValue(0);
+  if (!guard || entryDone || !IsMomentaryControl(object)) return true;
+  object.SetLongValue(0);
+  // What a list's button has found is to be seen, and its row is stored.
+  if (EntryList* list = leavesRow ? ListOfForm(*this) : nullptr) list->LeaveOldRows();
   return true;
 }
 

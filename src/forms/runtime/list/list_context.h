@@ -108,6 +108,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   [[nodiscard]] bool EndRowEntry(bool save) override;
   [[nodiscard]] bool SaveCurrentRecord() override;  // false: it failed, and the record stays loaded
   bool AddRowInPlace() override;
+  bool LeaveOldRows() override;
   void GiveUpRow() override;
   [[nodiscard]] bool DeleteRecord(const RecordIdentity& record);
   bool DeleteHighlighted(bool ask) override;

@@ -182,6 +182,12 @@ bool VFormListContext::EndRowEntry(bool save) {
   return true;
 }
 
+bool VFormListContext::LeaveOldRows() {
+  const bool areOld = fShowsOldRows;
+  if (areOld) std::ignore = EndRowEntry(true);
+  return areOld;
+}
+
 // An open transaction may go on behind the form; one that was cancelled has taken the record back.
 void VFormListContext::GiveUpRow() {
   const RecordIdentity added = fAddedRecord;
@@ -294,17 +300,17 @@ bool VFormListContext::DeleteRecord(const RecordIdentity& record) {
 }
 
 bool VFormListContext::DeleteHighlighted(bool ask) {
-  if (Refresh()) return false;  // other rows stand there now
+  if (Refresh() || LeaveOldRows()) return false;  // other rows stand there now
   int32_t count = CountHighlighted();
   VDBTableContext* records = GetTableContext();
   if (count == 0 || !records) return false;
   const RecordIdentity record = highlightMode == HighlightMode::kSeveral
                                     ? RecordIdentity()
                                     : records->IdentityAt(FirstHighlightedRow());
-  // One that was just added may still lack what it needs to be saved.
-  const bool dropsAdded = fAddedRecord.IsKnown() && IsRowHighlighted(fEnteredRow) &&
-                          MayAccessRecords(records->OwnerTable(), RecordAccess::kDelete);
-  if (!dropsAdded && !EndRowEntry(true)) return false;
+  // One that is to go may lack what it needs to be saved.
+  const bool dropsEntered = IsRowHighlighted(fEnteredRow) &&
+                            MayAccessRecords(records->OwnerTable(), RecordAccess::kDelete);
+  if (!dropsEntered && !EndRowEntry(true)) return false;
   if (highlightMode == HighlightMode::kSeveral) {
     // The methods of the row may have selected others.
     if (const int16_t error = KeepSelected(*GetHighlightSet()); error != 0) {
