@@ -725,8 +725,9 @@ TEST_F(ChartPagesTest, ShowWhatIsRelatedToEachRecord) {
   Write("firms.csv", "ID,Name\n1,First\n2,Second\n3,Third\n4,Fourth\n");
   Write("orders.csv", "Firm,Item,Amount\n1,Lamps,4\n2,Chairs,5\n2,Paper,6\n4,Tools,7\n4,Desks,8\n");
   Write("list.form",
-        "form \"List\"\nmarkers header 0 detail 20 break 20 footer 20\n"
-        "field Name at 2,1 100x18\n");
+        "form \"List\"\nmarkers header 0 detail 160 break 160 footer 160\n"
+        "field Name at 2,1 100x18\n"
+        "area Plan at 110,1 400x150 format=\"_Chart Page\"\n");
   Write("entry.form",
         "form \"Entry\"\n"
         "field Name at 10,10 200x20\n"
@@ -777,6 +778,19 @@ gone "New Chart"
   script += R"(
 click obj "bCancel"
 wait "Firms"
+click "Tables" 60 39
+wait "Orders"
+click "Tables" 60 14
+wait "Firms"                   # whose list has the page now
+click obj "Name" 1
+idle 40
+png rows.png
+click obj "Name" 1 x2
+wait "Entry for"
+click obj "bCancel"
+wait "Firms"
+idle 40
+png behind_first.png
 menu 1700 9
 wait "Choose a Form"
 click obj "lfield" "Sheet"
@@ -791,6 +805,7 @@ key cmd+q
   EXPECT_EQ(WordsOf(3), "No records ");
   EXPECT_EQ(WordsOf(4), "Desks ");
   EXPECT_EQ(WordsOf(5), "Lamps Chairs Paper No records Tools Desks ");
+  EXPECT_TRUE(ReadScriptFile("rows.png") == ReadScriptFile("behind_first.png"));
 }
 
 // Fields on a page show the record in front, whoever draws, looks or prints: also on a page that

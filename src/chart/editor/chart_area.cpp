@@ -22,8 +22,12 @@
 #include "chart/editor/view/page_button.h"
 #include "chart/editor/view/page_ruler.h"
 #include "chart/editor/view/tool_strip.h"
+#include "data/records/lists_behind.h"
 #include "data/records/record_buffer.h"
+#include "data/records/record_host.h"
+#include "data/records/related_records.h"
 #include "data/records/table_state.h"
+#include "data/structure/tables.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/charts/pages.h"
@@ -315,6 +319,33 @@ int64_t CountSelections(const ChartDocument& page) {
   return count;
 }
 
+// Of other tables than the row's, but for those whose records are open.
+TableSet TablesBeside(int16_t table, const ChartDocument& page) {
+  TableSet tables;
+  ForEachObject(page.GetObjects(), [&](const ChartObject& object) {
+    const int16_t shown = object.GetChart() ? object.GetChart()->source.table : int16_t{0};
+    if (StateOfTable(shown) && shown != table && !gRecordHost.Current().readOnlyTables.Has(shown))
+      tables.Add(shown);
+    return true;
+  });
+  return tables;
+}
+
+// Charts in a row show what belongs to its record, as on paper. Others are selected again behind
+// it.
+class RecordsOfRow {
+ public:
+  RecordsOfRow(int16_t table, const TableSet& shown) : fBefore(shown) {
+    LoadContext context;
+    for (int16_t other = 1; other <= CountTables(); ++other)
+      if (!shown.Has(other)) context.visited.Add(other);
+    LoadOneToMany(table, context);
+  }
+
+ private:
+  const RowsOfOpenRecord fBefore;
+};
+
 }  // namespace
 
 // The form's method may select others after its first look, until the page shows.
@@ -430,12 +461,15 @@ ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
     case kZvAreaPrintBegin:
     case kZvAreaPrintHeight:
     case kZvAreaPrint: return UpdateOldCharts() ? Print(place, event) : event;
-    case kZvAreaUpdate:
+    case kZvAreaUpdate: {
       if (fStart.kind != ChartAreaKind::kInRows) break;
       ExpectOtherRecords();  // rows come and go without a word
       Print(place, {.what = kZvAreaPrintBegin});
+      const RecordsOfRow records(
+          fStart.table, fHasOldCharts ? TablesBeside(fStart.table, *fDocument) : TableSet{});
       if (UpdateOldCharts()) Print(place, {.what = kZvAreaPrint});
       return event;
+    }
     case kZvAreaSizeLimits:
       event.message = kLeastHeight << 16 | kLeastWidth;
       event.modifiers = kZvAreaHasLimits;
