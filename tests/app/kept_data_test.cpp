@@ -616,8 +616,8 @@ TEST_F(KeptDataTest, CancellingNeverAsksForAValidDate) {
   EXPECT_TRUE(Has(dump, R"((1, "Rio", 1, 00-00-00)")) << dump;
 }
 
-TEST_F(KeptDataTest, ARowOfASubformIsDroppedWithItsForm) {
-  const char steps[] = R"(
+// In a row of the first firm's form.
+constexpr char kRenameAnn[] = R"(
     click obj "Name" 1 x2
     click obj "People" 1
     idle 60
@@ -625,10 +625,12 @@ TEST_F(KeptDataTest, ARowOfASubformIsDroppedWithItsForm) {
     idle 60
     key cmd+a
     type "Amy"
-    png row.png
-    click obj )";
-  EXPECT_TRUE(Has(Work(steps + std::string("\"bCancel\"")), "Ann"));
-  EXPECT_TRUE(Has(Work(steps + std::string("\"bOK\"")), "Amy"));
+)";
+
+TEST_F(KeptDataTest, ARowOfASubformIsDroppedWithItsForm) {
+  const std::string steps = std::string(kRenameAnn) + "png row.png\nclick obj ";
+  EXPECT_TRUE(Has(Work(steps + "\"bCancel\""), "Ann"));
+  EXPECT_TRUE(Has(Work(steps + "\"bOK\""), "Amy"));
 }
 
 // As totals of invoices, also when the user has left the rows again.
@@ -644,16 +646,7 @@ End if
 >>
 )";
   const std::string leaveRows = "click obj \"Since\"\nclick obj \"bOK\"\nidle 20\n";
-  const std::string edited = Work(R"(
-    click obj "Name" 1 x2
-    click obj "People" 1
-    idle 60
-    click "Entry" 80 80
-    idle 60
-    key cmd+a
-    type "Amy"
-  )" + leaveRows,
-                                  "", "", kNames);
+  const std::string edited = Work(kRenameAnn + leaveRows, "", "", kNames);
   EXPECT_TRUE(Has(edited, "(1, \"AmyBob\"")) << edited;
   const std::string deleted =
       WorkInMethod("Query([Firms];[Firms]ID;=;1)\nModify record([Firms])\n", R"(

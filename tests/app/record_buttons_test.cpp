@@ -71,6 +71,10 @@ constexpr char kAutomaticTransactions[] = R"(
     gone "Preferences"
 )";
 
+// The method that opens the first firm.
+const std::pair<std::string, std::string> kShowFirms(
+    "show.txt", "Select all records([Firms])\nModify record([Firms])\n");
+
 // Rows whose names can be typed in place, with more below them.
 std::string RowsToTypeIn(const std::string& below) {
   std::string rows = kRows;
@@ -489,8 +493,7 @@ TEST_F(RecordButtonsTest, LeaveTheTransactionOfAMethodToMethods) {
       click obj "bDontSave"
       gone obj "bDontSave"
     )" + end + "\ngone obj \"bStart\"",
-                {{"show.txt", "Select all records([Firms])\nModify record([Firms])\n"},
-                 {"firm.form", kEntry + std::string(R"(
+                {kShowFirms, {"firm.form", kEntry + std::string(R"(
 button bStart "Start" at 10,180 70x20
 button bNext "Next" at 90,180 70x20
 button bBack "Back" at 170,180 70x20
@@ -550,8 +553,7 @@ subform People at 10,200 250x100 table=People
 
 // The transaction had nothing to do with it.
 TEST_F(RecordButtonsTest, KeepTheSelectionOfASubformWhenATransactionIsTakenBack) {
-  const std::string dump =
-      Work(ExecuteMethod("Show") + R"(
+  const std::string dump = Work(ExecuteMethod("Show") + R"(
     wait obj "bFind"
     click obj "bFind"
     click obj "bTry"
@@ -559,8 +561,7 @@ TEST_F(RecordButtonsTest, KeepTheSelectionOfASubformWhenATransactionIsTakenBack)
     click obj "bOK"
     gone obj "bFind"
   )",
-           {{"show.txt", "Select all records([Firms])\nModify record([Firms])\n"},
-            {"firm.form", kEntry + std::string(R"(
+                                {kShowFirms, {"firm.form", kEntry + std::string(R"(
 subform People at 10,200 250x100 table=People
 button bFind "Find" at 250,150 70x20
 button bDelete "Delete" at 250,180 70x20
@@ -611,8 +612,7 @@ TEST_F(RecordButtonsTest, OfAFormKeepTheRecordsThatTheUserHasLeft) {
   const char cancelAndSave[] = "click obj \"bCancel\"\nwait obj \"bDontSave\"\nkey return",
              deleteThis[] = "click obj \"bDelete\"\nkey return";
   for (const std::string end : {cancelAndSave, deleteThis}) {
-    const std::string dump =
-        Work(kAutomaticTransactions + ExecuteMethod("Show") + R"(
+    const std::string dump = Work(kAutomaticTransactions + ExecuteMethod("Show") + R"(
     wait obj "bStart"
     click obj "bStart"
     click obj "Name"
@@ -620,8 +620,7 @@ TEST_F(RecordButtonsTest, OfAFormKeepTheRecordsThatTheUserHasLeft) {
     type "Bergen"
     click obj "bTry"
     )" + end + "\ngone obj \"bStart\"",
-             {{"show.txt", "Select all records([Firms])\nModify record([Firms])\n"},
-              {"firm.form", kEntry + std::string(R"(
+                                  {kShowFirms, {"firm.form", kEntry + std::string(R"(
 button bStart "Start" at 10,180 70x20
 button bDelete "Delete" at 90,180 70x20 action=7
 method bStart <<
@@ -658,8 +657,7 @@ Query([Firms];[Firms]ID;)") + found + ")\n>>\n"}});
 // Behind a deleted record there is none that the form could store with it.
 TEST_F(RecordButtonsTest, DeleteInTheTransactionOfAMethod) {
   for (const std::string end : {"", "click obj \"bEnd\""}) {
-    const std::string dump =
-        Work(kAutomaticTransactions + ExecuteMethod("Show") + R"(
+    const std::string dump = Work(kAutomaticTransactions + ExecuteMethod("Show") + R"(
     wait obj "bStart"
     click obj "bStart"
     click obj "bTry"
@@ -667,8 +665,7 @@ TEST_F(RecordButtonsTest, DeleteInTheTransactionOfAMethod) {
     click obj "bOK"
     gone obj "bStart"
   )",
-             {{"show.txt", "Select all records([Firms])\nModify record([Firms])\n"},
-              {"firm.form", kEntry + std::string(R"(
+                                  {kShowFirms, {"firm.form", kEntry + std::string(R"(
 button bStart "Start" at 10,180 70x20
 button bEnd "End" at 90,180 70x20
 method bStart <<
@@ -688,8 +685,7 @@ Cancel transaction
 
 // The next one has moved up to its place.
 TEST_F(RecordButtonsTest, GoOnBehindTheRecordThatAnotherOneHasDeleted) {
-  const std::string dump =
-      Work(ExecuteMethod("Show") + R"(
+  const std::string dump = Work(ExecuteMethod("Show") + R"(
     wait obj "bNext"
     click obj "bTry"
     click obj "bNext"
@@ -699,8 +695,7 @@ TEST_F(RecordButtonsTest, GoOnBehindTheRecordThatAnotherOneHasDeleted) {
     click obj "bOK"
     gone obj "bNext"
   )",
-           {{"show.txt", "Select all records([Firms])\nModify record([Firms])\n"},
-            {"firm.form", kEntry + std::string(R"(
+                                {kShowFirms, {"firm.form", kEntry + std::string(R"(
 button bNext "Next" at 90,180 70x20
 method bTry <<
 Delete record([Firms])

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "forms/grid/form_grid_view.h"
+#include "forms/model/runtime/entry_text.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/views/frames/key_switch.h"
 
@@ -18,8 +19,7 @@ void VFormGridView::KeyDown(const EventRecord& event) {
   }
   const ObjectGuard guard(&fGrid);
   // Who types at once means the cell that he has just clicked.
-  const bool typesOrDeletes = key >= ' ' || key == kBackspaceCharacter;
-  if (fSlowClick && fEditCell.column == 0 && typesOrDeletes) {
+  if (fSlowClick && fEditCell.column == 0 && TypesOrDeletes(event)) {
     OpenClickedCell();
     if (!guard) return;
   }

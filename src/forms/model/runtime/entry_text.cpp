@@ -133,6 +133,11 @@ bool ConvertNumber(PView text, TypedValue& value, const DisplayAttributes* limit
 
 }  // namespace
 
+bool TypesOrDeletes(const EventRecord& event) {
+  const auto key = static_cast<uint8_t>(event.message);
+  return key >= ' ' || key == kBackspaceCharacter;
+}
+
 std::string ReadTypedCharacters(const VFrameTextEdit& editor, uint8_t type, VIntlMgr* converter) {
   constexpr size_t kMostBytes = 2;  // of a character
   VText typed;

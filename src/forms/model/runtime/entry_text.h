@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "lang/values/value_ops.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/display_attributes.h"
 #include "toolbox/core/text_id.h"
 
@@ -13,6 +14,9 @@ namespace zv {
 class VFormObject;
 class VFrameTextEdit;
 class VIntlMgr;
+
+// Whether a key means the text of an entry. Others move between entries, or leave them.
+bool TypesOrDeletes(const EventRecord& event);
 
 // What stands in the editor, in the script of the text that it is for. Of a template only what was
 // typed, but dates and times keep its fixed characters.

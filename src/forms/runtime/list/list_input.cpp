@@ -1,5 +1,6 @@
 #include <tuple>
 
+#include "forms/model/runtime/entry_text.h"
 #include "forms/model/runtime/value_object.h"
 #include "forms/runtime/list/list_context.h"
 #include "platform/ui/ui_events.h"
@@ -10,11 +11,6 @@ namespace {
 
 Point PlaceOf(const VClic& click) {
   return {static_cast<int16_t>(click.GetY()), static_cast<int16_t>(click.GetX())};
-}
-
-bool TypesOrDeletes(const EventRecord& event) {
-  const auto key = static_cast<uint8_t>(event.message);
-  return key >= ' ' || key == kBackspaceCharacter;
 }
 
 // Forms take the event whether they have a method or not. Of dialogs nobody knows beforehand.
