@@ -1,8 +1,11 @@
 #include "lang/compiled/compiled_run.h"
 
+#include <cstdlib>
+
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/error_method.h"
 #include "lang/interp/process/running_code.h"
+#include "lang/interp/process/runtime_error.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/stack_guard.h"
@@ -11,6 +14,8 @@
 #include "lang/values/value_kinds.h"
 #include "net/link/process_status.h"
 #include "platform/ui/escape_key.h"
+#include "resources/lang/errors.h"
+#include "toolbox/core/indexed_strings.h"
 #include "zvcode.h"
 
 namespace zv {
@@ -171,6 +176,7 @@ bool CompiledRun::Fail(PowerStop reason) {
 void CompiledRun::Report(int16_t error) {
   constexpr int16_t kCompiledMessage = -20000;
   if (HasErrorMethod() || !MayShowErrors()) {
+    NoteUnseenError(GetIndexedString(kCompiledFaultTexts[std::abs(error)]));
     if (error >= 0) PendingRuntimeError() = static_cast<int16_t>(kCompiledMessage - error);
     return;
   }

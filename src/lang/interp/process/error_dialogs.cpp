@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <initializer_list>
 #include <string>
 #include <utility>
 
@@ -10,6 +11,8 @@
 #include "lang/interp/process/error_method.h"
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/process/modal_scope.h"
+#include "lang/interp/process/running_code.h"
+#include "lang/interp/process/runtime_error.h"
 #include "lang/interp/process/task_user.h"
 #include "net/link/language_host.h"
 #include "net/link/process_status.h"
@@ -84,6 +87,13 @@ PStr<255> Join(PView first, PView second, PView third = {}, PView fourth = {}) {
   PStr<255> joined;
   ConcatPascalStrings(joined, {first, second, third, fourth});
   return joined;
+}
+
+PStr<255> JoinLines(std::initializer_list<PView> lines) {
+  std::string joined;
+  for (const PView line : lines)
+    if (!line.empty()) joined += (joined.empty() ? "" : " ") + std::string(line);
+  return PStr<255>(joined);
 }
 
 constexpr int16_t kFileDetail = 1, kNumberDetail = 6, kTableDetail = 7, kRecordDetail = 8,
@@ -204,9 +214,12 @@ bool MayShowErrors() {
 }
 
 bool ShowErrorDialog(PView first, PView second, PView third, int16_t code) {
-  if (!MayShowErrors()) return false;
-  const ModalScope alone;
   const PStr<255> codeText = ErrorCodeToText(code);
+  if (!MayShowErrors()) {
+    NoteUnseenError(JoinLines({first, codeText, third, second}), gRunningCode.CurrentStatement());
+    return false;
+  }
+  const ModalScope alone;
   gReserve.reset();
   const std::unique_ptr<Dialog> dialog =
       gDialogHost.Open(third.empty() ? "ErrorAction" : "ErrorRuntime", nullptr);

@@ -90,15 +90,6 @@ PStr<255> RunningMethodName() {
   return entry && entry->descriptor ? PStr<255>(entry->descriptor->GetName()) : PStr<255>();
 }
 
-void NoteUnseenError(PView text, Handle tokens, int32_t position) {
-  const TaskUser* user = CurrentTaskUser();
-  if (!user || !user->isWeb || !user->evaluatesQuietly || user->hasErrorMethod) return;
-  gUnseenErrors.Note({.method = RunningMethodName(),
-                      .line = tokens ? std::string(gRunningCode.LineOfTokens(tokens, position).text)
-                                     : std::string(),
-                      .text = PStr<255>(text)});
-}
-
 void EnableChoices(Dialog& dialog, int16_t code) {
   const TaskUser* user = CurrentTaskUser();
   const bool hasLine = gDebugger.isInstalled && user && user->callStack &&
@@ -157,6 +148,15 @@ void ShowRuntimeError(int16_t code, int16_t table, Handle tokens, int32_t positi
   if (!answer.traces) return;
   gDebugger.RequestTrace(TraceReason::kUser);
   gDebugger.ShowFailedLine(text);
+}
+
+void NoteUnseenError(PView text, Handle tokens, int32_t position) {
+  const TaskUser* user = CurrentTaskUser();
+  if (!user || !user->isWeb || !user->evaluatesQuietly || HasErrorMethod()) return;
+  gUnseenErrors.Note({.method = RunningMethodName(),
+                      .line = tokens ? std::string(gRunningCode.LineOfTokens(tokens, position).text)
+                                     : std::string(),
+                      .text = PStr<255>(text)});
 }
 
 bool ShowTooDeepCall() {

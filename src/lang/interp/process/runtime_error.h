@@ -6,6 +6,7 @@
 #include <span>
 
 #include "platform/base/memory.h"
+#include "toolbox/core/pstring.h"
 
 namespace zv {
 
@@ -17,6 +18,10 @@ void ShowRuntimeError(int16_t code, int16_t table = 0, Handle tokens = nullptr,
                       int32_t position = -1, std::span<const uint8_t> expected = {});
 // In the statement that is being evaluated; nothing happens when there is none.
 void ReportStatementError(int16_t code);
+
+// Visitors of the web read no errors: whoever runs the database finds them in the program's output.
+// Elsewhere nothing happens, and none when the method takes its errors itself.
+void NoteUnseenError(PView text, Handle tokens = nullptr, int32_t position = -1);
 
 // No further method has room on the stack. The caller leaves the error pending. False: nobody can
 // be asked.

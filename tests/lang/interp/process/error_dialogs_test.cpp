@@ -8,6 +8,7 @@
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/process/running_code.h"
 #include "lang/interp/process/runtime_error.h"
+#include "lang/interp/process/unseen_errors.h"
 #include "net/link/language_host.h"
 #include "net/link/process_status.h"
 #include "tests/lang/interp/process/test_dialogs.h"
@@ -115,6 +116,20 @@ TEST_F(ErrorDialogsTest, ShowsNothingThatNobodyCouldAnswer) {
   ShowMessageDialog(-5, "text", 1);
   EXPECT_TRUE(gTestDialogs.shown.empty());
   EXPECT_EQ(PendingRuntimeError(), 3);
+}
+
+TEST_F(ErrorDialogsTest, NotesWhatVisitorsOfTheWebDontSee) {
+  static std::vector<std::string> noted;
+  gUnseenErrors.Note = [](const UnseenError& error) {
+    noted.push_back(std::string(error.text.View()));
+  };
+  User().isWeb = User().evaluatesQuietly = true;
+  ReportDatabaseError(67, -10604, 1, kNoRecord);
+  EXPECT_EQ(noted, std::vector<std::string>{"91.67 90.124 92.7Customers"});
+  User().hasErrorMethod = true;
+  gLanguageHost.FindProjectMethod = [](PView) -> int16_t { return 1; };
+  ReportError(7, -43);
+  EXPECT_EQ(noted.size(), 1u) << "the method has been told";
 }
 
 TEST_F(ErrorDialogsTest, KeepsWhatHappensBehindAnOpenDialog) {
