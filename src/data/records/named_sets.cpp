@@ -59,10 +59,8 @@ int16_t MakeOnServer(RequestCode request, std::string_view body, PView name) {
   return error < 0 ? Unmade(name, error) : error;
 }
 
-// Nothing can be made of a set that couldn't be made.
-int16_t MadeOf(std::initializer_list<PView> sources, PView name, int16_t error) {
-  return error != 0 && std::ranges::any_of(sources, IsUnmade) ? Unmade(name, error) : error;
-}
+// Of other sets, which may not be there, or belong to two tables.
+int16_t MadeOfOthers(PView name, int16_t error) { return error != 0 ? Unmade(name, error) : error; }
 
 // A set has two parts while a transaction is open: the records, and those created in it.
 enum Part { kRecords, kTransactionRecords };
@@ -296,21 +294,20 @@ int16_t CopySet(PView source, PView destination) {
     ByteWriter body;
     body.PString(PStr<80>(source).View());
     body.PString(PStr<80>(destination).View());
-    return MadeOf({source}, destination, MakeOnServer(req_ens_copy, body.View(), destination));
+    return MadeOfOthers(destination, MakeOnServer(req_ens_copy, body.View(), destination));
   }
   if (!isLocal) {
     std::vector<NamedSet> copies;
     for (const Part part : OpenParts()) {
-      const int16_t error = FetchPart(source, part, copies.emplace_back());
-      if (error < 0) return Unmade(destination, error);
-      if (error != 0) return MadeOf({source}, destination, error);
+      if (const int16_t error = FetchPart(source, part, copies.emplace_back()))
+        return Unmade(destination, error);
       copies.back().name = destination;
     }
     DeleteParts(destination);
     for (const Part part : OpenParts()) StoreSet(std::move(copies[part]), part);
     return 0;
   }
-  if (!FindNamedSet(source)) return MadeOf({source}, destination, kNoSuchSetError);
+  if (!FindNamedSet(source)) return Unmade(destination, kNoSuchSetError);
   int16_t error = 0;
   for (const Part part : OpenParts()) {
     const NamedSet* found = FindNamedSet(source, part);
@@ -402,13 +399,13 @@ int16_t CombineSets(SetOperation operation, PView first, PView second, PView res
     ByteWriter body(ServerByteOrder());
     body.U16(static_cast<uint16_t>(operation));
     for (const PView name : {first, second, result}) body.PString(PStr<80>(name).View());
-    return MadeOf({first, second}, result, MakeOnServer(req_ens_melange, body.View(), result));
+    return MadeOfOthers(result, MakeOnServer(req_ens_melange, body.View(), result));
   }
   const NamedSet* firstSet = FindNamedSet(first);
   const NamedSet* secondSet = FindNamedSet(second);
-  if (!firstSet || !secondSet) return MadeOf({first, second}, result, kNoSuchSetError);
+  if (!firstSet || !secondSet) return Unmade(result, kNoSuchSetError);
   const int16_t table = firstSet->table;
-  if (secondSet->table != table) return kSetsOfTwoTablesError;
+  if (secondSet->table != table) return Unmade(result, kSetsOfTwoTablesError);
 
   int16_t error = RefreshRecordsInTable(table);
   if (error != 0) return Unmade(result, error);

@@ -11,6 +11,7 @@
 #include "data/records/named_sets.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
+#include "data/records/selection_moves.h"
 #include "net/link/language_host.h"
 #include "net/link/process_status.h"
 #include "net/link/request_link.h"
@@ -159,8 +160,13 @@ void FailQuery(int16_t error, int16_t table) {
 
 void EndFailedQuery(int16_t table) {
   const QueryDestination& destination = gRecordHost.Current().queryDestination;
+  if (destination.kind == QueryDestination::kCurrentSelection) return EndFailedSearch(table);
+  LeaveNothingIn(destination);
+}
+
+void LeaveNothingIn(const QueryDestination& destination) {
   switch (destination.kind) {
-    case QueryDestination::kCurrentSelection: return EndFailedSearch(table);
+    case QueryDestination::kCurrentSelection: return SelectNoneAnywhere();
     case QueryDestination::kSet: DropUnmadeSet(destination.name); break;
     case QueryDestination::kNamedSelection: DropUnmadeSelection(destination.name); break;
     case QueryDestination::kVariable: SetFoundCount(destination, -1); break;

@@ -31,6 +31,8 @@ void SetQueryNumber(double number, uint8_t fieldType, QueryCriterion& criterion)
 // Reports a query that failed or was stopped. Where its result was to go, there is nothing, or -1.
 void FailQuery(int16_t error, int16_t table);
 void EndFailedQuery(int16_t table);  // when that has been reported already
+// Who takes the result of a query from there gets no records, and none from before.
+void LeaveNothingIn(const QueryDestination& destination);
 
 // What a query of the server found comes from there when the process's queryDestination is one of
 // its own sets, or the number of records in a variable. 0 or an error.

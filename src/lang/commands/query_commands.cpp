@@ -431,10 +431,11 @@ void SearchByIndex(CommandParams& params) {
 
 // --- Where the result goes ---
 
-void ChangeDestination(QueryDestination destination) {
+// False: the method has been told.
+bool ChangeDestination(const QueryDestination& destination) {
   const QueryDestination& before = gRecordHost.Current().queryDestination;
   PutBackAfterRun(&before, [before] { std::ignore = SetQueryDestination(before); });
-  std::ignore = SetQueryDestination(std::move(destination));  // the method has been told
+  return SetQueryDestination(destination);
 }
 
 void SetDestination(CommandParams& params) {
@@ -459,13 +460,13 @@ void SetDestination(CommandParams& params) {
         destination.kind == QueryDestination::kVariable ? !isVariable : destination.name.IsEmpty();
     if (isNowhere) destination.kind = QueryDestination::kCurrentSelection;
   }
-  ChangeDestination(std::move(destination));
+  if (!ChangeDestination(destination)) LeaveNothingIn(destination);  // where queries don't lead
 }
 
 void SetLimit(CommandParams& params) {
   QueryDestination destination = gRecordHost.Current().queryDestination;
   destination.limit = ArgLongint(params, 1);
-  ChangeDestination(std::move(destination));
+  std::ignore = ChangeDestination(destination);
 }
 
 }  // namespace

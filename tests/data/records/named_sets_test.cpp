@@ -128,9 +128,15 @@ TEST_P(NamedSetsTest, Combine) {
   EXPECT_EQ(CombineSets(SetOperation::kUnion, Name("A"), Name("B"), Name("A")), 0);
   EXPECT_EQ(Used("A"), "0 1 2 ");
   EXPECT_EQ(CreateEmptySet(Name("People"), kPeople), 0);
-  EXPECT_EQ(CombineSets(SetOperation::kUnion, Name("A"), Name("People"), Name("C")),
-            kSetsOfTwoTablesError);
-  EXPECT_EQ(CombineSets(SetOperation::kUnion, Name("A"), Name("None"), Name("C")), kNoSuchSetError);
+
+  // Of what isn't there, or of another table, nothing comes that was there before.
+  const std::pair<const char*, int16_t> wrong[] = {{"People", kSetsOfTwoTablesError},
+                                                   {"None", kNoSuchSetError}};
+  for (const auto& [second, error] : wrong) {
+    MakeSet("C", {2});
+    EXPECT_EQ(CombineSets(SetOperation::kUnion, Name("A"), Name(second), Name("C")), error);
+    EXPECT_EQ(CountRecordsInSet(Name("C")), 0) << second;
+  }
 }
 
 TEST_P(NamedSetsTest, CopiesGoAnywhere) {
@@ -140,6 +146,7 @@ TEST_P(NamedSetsTest, CopiesGoAnywhere) {
     EXPECT_EQ(CountRecordsInSet(copy), 2);
     EXPECT_TRUE(Holds(copy, 2));
     EXPECT_EQ(CopySet(Name("None"), copy), kNoSuchSetError);
+    EXPECT_EQ(CountRecordsInSet(copy), 0);
   }
 }
 

@@ -66,6 +66,9 @@ constexpr RefusedWork kSelecting[] = {
 constexpr RefusedWork kOthers[] = {
     {79, "result:=Find key([Firms]ID;key)", "", "key:=1"},
     {151, "Set query limit(1)"},
+    {151, "Set query destination(1;\"few\")", kDeleteFew, "Create set([Firms];\"few\")"},
+    {151, "Set query destination(0)", "Query([Firms];[Firms]ID;=;0)\nDelete selection([Firms])",
+     "Set query destination(1;\"few\")"},
     {154, "Create set([Firms];\"few\")", kDeleteFew},
     {155, "Create empty set([Firms];\"few\")", kDeleteFew},
     {156, "Add to set([Firms];\"few\")", kDeleteFew, "Create set([Firms];\"few\")"},
