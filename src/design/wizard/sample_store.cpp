@@ -170,6 +170,24 @@ OSErr StoreStyles(DesignChange& change, AFormSample& sample, bool asNew) {
   return change.Write(kStyleType, static_cast<int16_t>(-styles.number), WriteStyleSet(styles));
 }
 
+AFormSample WithChanges(AFormSample stored, const AFormSample& before, const AFormSample& after) {
+  const auto take = [&](auto AFormSample::*member) {
+    if (after.*member != before.*member) stored.*member = after.*member;
+  };
+  take(&AFormSample::decorator);
+  take(&AFormSample::picture);
+  take(&AFormSample::styles);
+  take(&AFormSample::window);
+  take(&AFormSample::menuBar);
+  take(&AFormSample::buttons);
+  take(&AFormSample::paper);
+  int changed = after.options ^ before.options;
+  constexpr int kLabels = kLabelsAbove | kLabelsLeft;  // of which one is on at most
+  if (changed & kLabels) changed |= kLabels;
+  stored.options = static_cast<uint16_t>((stored.options & ~changed) | (after.options & changed));
+  return stored;
+}
+
 bool HasOwnStyles(const AFormSample& sample) {
   const std::optional<AStyleSet> stored = LoadStyleSet(sample.styles.number);
   return !stored || stored->elements != sample.styles.elements;
@@ -213,11 +231,12 @@ AFormSample LoadSampleOrPlain(FormKind kind, int16_t id) {
   return LoadSample(kind, plain.id).value_or(plain);
 }
 
-bool SaveSampleOverStored(const AFormSample& sample) {
+bool SaveSampleOverStored(const AFormSample& sample, const AFormSample& before) {
   if (sample.id >= 0) return true;  // those of the program stay
-  if (!LoadSample(sample.kind, sample.id)) return false;
+  const std::optional<AFormSample> now = LoadSample(sample.kind, sample.id);
+  if (!now) return false;
   DesignChange change(kChangeTemplateStepText);
-  AFormSample stored = sample;
+  AFormSample stored = WithChanges(*now, before, sample);
   OSErr error = HasOwnStyles(stored) ? StoreStyles(change, stored, false) : OSErr{0};
   if (error == 0)
     error =

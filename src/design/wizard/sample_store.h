@@ -23,7 +23,8 @@ std::optional<AFormSample> LoadSample(FormKind kind, int16_t id);
 AFormSample LoadSampleOrPlain(FormKind kind, int16_t id);
 
 // For the recipes of designers. They tell the user why they fail; false and 0: nothing has changed.
-[[nodiscard]] bool SaveSampleOverStored(const AFormSample& sample);
+// `before`: as it was read. What others have stored meanwhile stays where the two are the same.
+[[nodiscard]] bool SaveSampleOverStored(const AFormSample& sample, const AFormSample& before);
 int16_t SaveSampleAsNew(const AFormSample& sample, PView name);  // its id
 [[nodiscard]] bool DeleteSample(FormKind kind, int16_t id);
 

@@ -18,6 +18,10 @@ constexpr char kAutomatic[] = "u_tempauto", kChosen[] = "u_tempuser", kPath[] = 
 constexpr OSType kFolder = "tmpf"_4;
 
 PStr<255> gPath;  // as the open dialog has it; empty: none is chosen
+struct {
+  PStr<255> path;
+  bool isChosen;
+} gShown;  // when it was opened
 
 bool IsChosen(DialogContext& dialog) { return GetDialogNumVariable(dialog, kChosen) != 0; }
 
@@ -31,6 +35,7 @@ void ShowPath(DialogContext& dialog) {
 void Load(DialogContext& dialog) {
   ReadPrefPString(kFolder, kOfStructure, gPath);
   const bool isChosen = kChoosesTemporaryFolderSetting.IsOn() && !gPath.IsEmpty();
+  gShown = {gPath, isChosen};
   SetDialogNumVariable(dialog, kAutomatic, !isChosen);
   SetDialogNumVariable(dialog, kChosen, isChosen);
   ShowPath(dialog);
@@ -50,10 +55,9 @@ void Hit(DialogContext& dialog, PView object) {
 }
 
 void Store(DialogContext& dialog) {
-  kChoosesTemporaryFolderSetting.WriteIfOther(IsChosen(dialog) && !gPath.IsEmpty());
-  PStr<255> stored;
-  ReadPrefPString(kFolder, kOfStructure, stored);
-  if (stored.View() != gPath.View()) WritePrefPString(kFolder, kOfStructure, gPath);
+  const bool isChosen = IsChosen(dialog) && !gPath.IsEmpty();
+  if (isChosen != gShown.isChosen) kChoosesTemporaryFolderSetting.Write(isChosen);
+  if (gPath.View() != gShown.path.View()) WritePrefPString(kFolder, kOfStructure, gPath);
 }
 
 }  // namespace

@@ -20,6 +20,7 @@ constexpr ResType kFonts = "xfon"_4;
 constexpr int16_t kLeastSize = 8, kMostSize = 18;
 
 SettingChoice gFont("xdeffont");  // there is one such dialog at a time
+int32_t gShownSize;
 
 struct StoredFonts {
   be16 font, size;
@@ -66,16 +67,17 @@ void Load(DialogContext& dialog) {
   for (const FontFamily& family : FontFamilies()) names.Add(family.name, family.number);
   names.SelectNumber(fonts.font);
   gFont.Show(dialog, std::move(names));
-  SetDialogNumVariable(dialog, kSize, fonts.size);
+  gShownSize = fonts.size;
+  SetDialogNumVariable(dialog, kSize, gShownSize);
 }
 
 void Store(DialogContext& dialog) {
   StoredFonts fonts = ReadFonts();
   const std::optional<int16_t> font = gFont.Changed(dialog);
   const int32_t size = GetDialogNumVariable(dialog, kSize);
-  if (!font && size == fonts.size) return;
+  if (!font && size == gShownSize) return;
   fonts.font = font.value_or(fonts.font);
-  fonts.size = static_cast<int16_t>(size);
+  if (size != gShownSize) fonts.size = static_cast<int16_t>(size);
   if (WritePrefResource(kFonts, 0, &fonts, sizeof fonts, kStructurePreferences) == 0)
     UseFonts(fonts);
 }

@@ -30,9 +30,11 @@ DataCacheSettings ReadSettings() {
   return settings;
 }
 
+DataCacheSettings gShown;  // when the dialog was opened
+
 // As the dialog shows them. A size that isn't whole MB stays as long as nobody changes it.
 DataCacheSettings SettingsOf(DialogContext& dialog) {
-  DataCacheSettings settings = ReadSettings();
+  DataCacheSettings settings = gShown;
   for (const auto& [variable, value, unit] : kEntries) {
     const int32_t shown = GetDialogNumVariable(dialog, variable);
     if (shown != settings.*value / unit) settings.*value = shown * unit;
@@ -49,18 +51,18 @@ void ShowResult(DialogContext& dialog) {
 }
 
 void Load(DialogContext& dialog) {
-  const DataCacheSettings settings = ReadSettings();
+  gShown = ReadSettings();
   for (const auto& [variable, value, unit] : kEntries)
-    SetDialogNumVariable(dialog, variable, settings.*value / unit);
+    SetDialogNumVariable(dialog, variable, gShown.*value / unit);
   ShowResult(dialog);
 }
 
 void Hit(DialogContext& dialog, PView) { ShowResult(dialog); }
 
 void Store(DialogContext& dialog) {
-  const DataCacheSettings stored = ReadSettings(), settings = SettingsOf(dialog);
+  const DataCacheSettings settings = SettingsOf(dialog);
   for (const auto& [id, value] : kDataCacheIds)
-    if (settings.*value != stored.*value) WritePrefLong(kDataCacheType, id, settings.*value);
+    if (settings.*value != gShown.*value) WritePrefLong(kDataCacheType, id, settings.*value);
 }
 
 }  // namespace

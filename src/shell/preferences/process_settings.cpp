@@ -14,6 +14,8 @@ namespace {
 constexpr char kPreset[] = "vscheduler_w", kOwnValues[] = "vcusto_sched";
 constexpr int16_t kOfClients = -1, kUsualPreset = 1;
 
+int16_t gShown;  // when the dialog was opened
+
 int16_t StoredPreset() {
   SchedulerSettings settings;
   LoadSchedulerSetting(kOfClients, settings);
@@ -22,12 +24,12 @@ int16_t StoredPreset() {
 
 // Values of one's own are none of the presets; only unchecking them gives them up.
 void Load(DialogContext& dialog) {
-  const int16_t preset = StoredPreset();
-  const bool isOwn = preset == kOwnSchedulerPreset;
+  gShown = StoredPreset();
+  const bool isOwn = gShown == kOwnSchedulerPreset;
   NameChoice presets;
   for (int16_t i = 0; i < kOwnSchedulerPreset; ++i)
     presets.Add(GetIndexedString(kFirstProcessPresetText + i), i);
-  presets.SelectNumber(isOwn ? kUsualPreset : preset);
+  presets.SelectNumber(isOwn ? kUsualPreset : gShown);
   DefineDialogVariable(dialog, kPreset, std::move(presets.names), true);
   SetDialogNumVariable(dialog, kOwnValues, isOwn);
   ShowDialogVariableObjects(dialog, kOwnValues, isOwn);
@@ -41,8 +43,7 @@ void Hit(DialogContext& dialog, PView object) {
 
 void Store(DialogContext& dialog) {
   const auto preset = static_cast<int16_t>(GetDialogNumVariable(dialog, kPreset) - 1);
-  if (GetDialogNumVariable(dialog, kOwnValues) != 0 || preset < 0 || preset == StoredPreset())
-    return;
+  if (GetDialogNumVariable(dialog, kOwnValues) != 0 || preset < 0 || preset == gShown) return;
   NotePreferenceFailure(WriteSchedulerPrefs(kOfClients, SchedulerPresetTicks(preset)));
   UseStoredSchedulerSettings();
 }

@@ -1,4 +1,6 @@
 // How clients find the server.
+#include <iterator>
+
 #include "net/link/server_session.h"
 #include "shell/dialogs.h"
 #include "shell/preferences/preference_pages.h"
@@ -16,6 +18,8 @@ constexpr struct {
   ResType type;
 } kNames[] = {{"PubName", "PBNM"_4}, {"vServerName", "SENM"_4}};
 
+PStr<30> gShown[std::size(kNames)];  // when the dialog was opened
+
 // Without a name of its own it has that of the database, and is one of the usual servers.
 PStr<30> PublishedName(ResType type) {
   PStr<30> name;
@@ -28,8 +32,10 @@ void ShowNames(DialogContext& dialog) {
 }
 
 void Load(DialogContext& dialog) {
-  for (const auto& [variable, type] : kNames)
-    SetDialogTextVariable(dialog, variable, PublishedName(type));
+  for (size_t i = 0; i < std::size(kNames); ++i) {
+    gShown[i] = PublishedName(kNames[i].type);
+    SetDialogTextVariable(dialog, kNames[i].variable, gShown[i]);
+  }
   ShowNames(dialog);
 }
 
@@ -38,9 +44,9 @@ void Hit(DialogContext& dialog, PView object) {
 }
 
 void Store(DialogContext& dialog) {
-  for (const auto& [variable, type] : kNames) {
-    const PStr<30> name(GetDialogTextVariable(dialog, variable));
-    if (name.View() != PublishedName(type).View()) WritePrefPString(type, kOfStructure, name);
+  for (size_t i = 0; i < std::size(kNames); ++i) {
+    const PStr<30> name(GetDialogTextVariable(dialog, kNames[i].variable));
+    if (name.View() != gShown[i].View()) WritePrefPString(kNames[i].type, kOfStructure, name);
   }
 }
 

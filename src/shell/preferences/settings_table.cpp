@@ -1,5 +1,7 @@
 #include "shell/preferences/settings_table.h"
 
+#include <iterator>
+
 #include "data/structure/structure_prefs.h"
 #include "net/link/server_session.h"
 #include "shell/dialog_rows.h"
@@ -52,21 +54,27 @@ constexpr ShownSetting kShownSettings[] = {
     {"NetPort", kServerPortSetting},
 };
 
+// When the dialog was opened. What others have set since stays, unless the user changes it, too.
+int32_t gShown[std::size(kShownSettings)];
+
 }  // namespace
 
 void ShowSettings(DialogContext& dialog, const StructurePrefs& record) {
   StructurePrefs read = record;
   ShowRows(dialog, kRecordSettings, read);
-  for (const ShownSetting& shown : kShownSettings)
-    SetDialogNumVariable(dialog, shown.variable, shown.Shown(shown.setting.Read()));
+  for (size_t i = 0; i < std::size(kShownSettings); ++i) {
+    gShown[i] = kShownSettings[i].Shown(kShownSettings[i].setting.Read());
+    SetDialogNumVariable(dialog, kShownSettings[i].variable, gShown[i]);
+  }
   if (!gCurrentServer.canEncrypt) EnableDialogVariableObjects(dialog, "CS_SSL", false);
 }
 
 void StoreSettings(DialogContext& dialog, StructurePrefs& record) {
   TakeRows(dialog, kRecordSettings, record);
-  for (const ShownSetting& shown : kShownSettings) {
+  for (size_t i = 0; i < std::size(kShownSettings); ++i) {
+    const ShownSetting& shown = kShownSettings[i];
     const int32_t value = GetDialogNumVariable(dialog, shown.variable);
-    if (value != shown.Shown(shown.setting.Read())) shown.setting.Write(shown.Shown(value));
+    if (value != gShown[i]) shown.setting.Write(shown.Shown(value));
   }
 }
 

@@ -15,6 +15,7 @@
 #include "resources/web/server.h"
 #include "shell/dialog_rows.h"
 #include "shell/preferences/preference_pages.h"
+#include "shell/preferences/setting_choice.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/screen/alerts.h"
@@ -102,28 +103,20 @@ const DialogRow<WebSettings> kRows[] = {
                double minutes) { SetWebSessionTimeout(static_cast<int32_t>(minutes) * 60); },
      .range = {0, WebSettings::kNever / 60}}};
 
-// What the elements of the menus stand for, and the maps as the user has changed them. There is one
-// such dialog at a time.
+// What the elements of the menus stand for, the maps as the user has changed them, and all settings
+// when the dialog was opened. There is one such dialog at a time.
 struct Choices {
   std::vector<uint32_t> addresses;
-  std::vector<int16_t> users;
-  WebSettings maps;
+  WebSettings maps, shown;
 } gChoices;
+SettingChoice gUser(kUser);
 
 void ShowChoice(DialogContext& dialog, const char* variable, NameChoice& choice, size_t selected) {
   choice.Select(static_cast<int32_t>(selected) + 1);
   DefineDialogVariable(dialog, variable, std::move(choice.names), true);
 }
 
-template <class Value>
-void TakeChoice(DialogContext& dialog, const char* variable, const std::vector<Value>& choices,
-                auto& value) {
-  const auto element = static_cast<size_t>(GetDialogNumVariable(dialog, variable) - 1);
-  if (element < choices.size()) value = choices[element];
-}
-
-template <class Value>
-size_t PositionOf(const std::vector<Value>& values, auto value) {
+size_t PositionOf(const std::vector<uint32_t>& values, uint32_t value) {
   return static_cast<size_t>(std::ranges::find(values, value) - values.begin());
 }
 
@@ -159,9 +152,8 @@ void ShowUsers(DialogContext& dialog) {
   names.Add(GetIndexedString(kNobodyText), kNoUser);
   if (const auto tables = CurrentUserTables())
     for (const int16_t user : tables->LivingUsers()) names.Add(tables->User(user)->name, user);
-  gChoices.users = names.numbers;
-  const size_t position = PositionOf(gChoices.users, gWebSettings.genericUser);
-  ShowChoice(dialog, kUser, names, position < gChoices.users.size() ? position : 0);
+  names.SelectNumber(static_cast<int16_t>(gWebSettings.genericUser));
+  gUser.Show(dialog, std::move(names));
 }
 
 int32_t ChosenSet(DialogContext& dialog) {
@@ -185,7 +177,7 @@ void ShowWebSettings(DialogContext& dialog) {
   SetDialogNumVariable(dialog, kHasSessions, gWebSettings.isPlain == 0);
   SetDialogNumVariable(dialog, kPort, gWebSettings.port);
   SetDialogNumVariable(dialog, kSecurePort, gWebSettings.sslPort);
-  gChoices.maps = gWebSettings;
+  gChoices.maps = gChoices.shown = gWebSettings;
   ShowAddresses(dialog);
   ShowCharacterSets(dialog);
   ShowUsers(dialog);
@@ -239,21 +231,35 @@ uint16_t PortIn(DialogContext& dialog, const char* variable, uint16_t otherwise)
   return port > 0 && port <= UINT16_MAX ? static_cast<uint16_t>(port) : otherwise;
 }
 
+// As the dialog has them, if the user has changed them: others may have stored theirs meanwhile.
+void TakeChanges(DialogContext& dialog, WebSettings& settings) {
+  const WebSettings& shown = gChoices.shown;
+  for (const DialogRow<WebSettings>& row : kRows) {
+    WebSettings changed = shown;
+    if (TakeRow(dialog, row, changed)) TakeRow(dialog, row, settings);  // limited ones are set now
+  }
+  const auto take = [&](auto WebSettings::*member, auto value) {
+    if (value != shown.*member) settings.*member = value;
+  };
+  take(&WebSettings::isSecure, GetDialogNumVariable(dialog, kEncrypts) != 0);
+  take(&WebSettings::isPlain, GetDialogNumVariable(dialog, kHasSessions) == 0);
+  take(&WebSettings::port, PortIn(dialog, kPort, shown.port));
+  if (const uint16_t port = PortIn(dialog, kSecurePort, shown.sslPort); port != shown.sslPort)
+    SetWebSSLPort(port);
+  take(&WebSettings::characterSet, gChoices.maps.characterSet);
+  take(&WebSettings::fromWeb, gChoices.maps.fromWeb);
+  take(&WebSettings::toWeb, gChoices.maps.toWeb);
+  const auto address = static_cast<size_t>(GetDialogNumVariable(dialog, kAddress) - 1);
+  if (address < gChoices.addresses.size())
+    take(&WebSettings::address, gChoices.addresses[address]);
+  settings.genericUser = gUser.Changed(dialog).value_or(settings.genericUser);
+}
+
 void StoreWebSettings(DialogContext& dialog) {
   const StoredWebSettings stored;
   const WebSettings before = gWebSettings;
   WebSettings& settings = gWebSettings;
-  TakeRows(dialog, kRows, settings);
-  settings.isSecure = GetDialogNumVariable(dialog, kEncrypts) != 0;
-  settings.isPlain = GetDialogNumVariable(dialog, kHasSessions) == 0;
-  settings.port = PortIn(dialog, kPort, settings.port);
-  if (const uint16_t port = PortIn(dialog, kSecurePort, settings.sslPort); port != settings.sslPort)
-    SetWebSSLPort(port);
-  settings.characterSet = gChoices.maps.characterSet;
-  settings.fromWeb = gChoices.maps.fromWeb;
-  settings.toWeb = gChoices.maps.toWeb;
-  TakeChoice(dialog, kAddress, gChoices.addresses, settings.address);
-  TakeChoice(dialog, kUser, gChoices.users, settings.genericUser);
+  TakeChanges(dialog, settings);
   if (settings == before) return;
   WritePrefLong("eSSL"_4, -101, settings.isSecure);
   SaveWebSettings();

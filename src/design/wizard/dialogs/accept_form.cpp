@@ -15,9 +15,14 @@ constexpr char kName[] = "vName", kTemplate[] = "vNewSample", kKeepsNone[] = "dN
 
 class ADialAcceptForm final : public ADialZv {
  public:
-  ADialAcceptForm(TableDefinition table, const AFormSample& sample, const AFieldGroupArray& groups,
-                  PView name)
-      : ADialZv("AcceptLayout"), fTable(table), fSample(sample), fGroups(groups), fName(name) {}
+  ADialAcceptForm(TableDefinition table, const AFormSample& sample, const AFormSample& before,
+                  const AFieldGroupArray& groups, PView name)
+      : ADialZv("AcceptLayout"),
+        fTable(table),
+        fSample(sample),
+        fBefore(before),
+        fGroups(groups),
+        fName(name) {}
 
   const WizardResult& Result() const { return fResult; }
 
@@ -81,7 +86,7 @@ class ADialAcceptForm final : public ADialZv {
     // The form that it makes belongs to this one alone.
     kept.subform.newForm.reset();
     // Somebody may have deleted the template meanwhile.
-    const bool isNew = IsOn(kAdds) || (IsOn(kChanges) && !SaveSampleOverStored(kept));
+    const bool isNew = IsOn(kAdds) || (IsOn(kChanges) && !SaveSampleOverStored(kept, fBefore));
     if (isNew) {
       const int16_t id = SaveSampleAsNew(kept, IsOn(kAdds) ? newTemplate : PView(fSample.name));
       if (id == 0) return;
@@ -93,7 +98,7 @@ class ADialAcceptForm final : public ADialZv {
   }
 
   const TableDefinition fTable;
-  const AFormSample& fSample;
+  const AFormSample &fSample, &fBefore;
   const AFieldGroupArray& fGroups;
   const PStr<31> fName;
   WizardResult fResult;
@@ -102,8 +107,9 @@ class ADialAcceptForm final : public ADialZv {
 }  // namespace
 
 WizardResult RunAcceptFormDialog(TableDefinition table, const AFormSample& sample,
-                                 const AFieldGroupArray& groups, PView name) {
-  ADialAcceptForm dialog(table, sample, groups, name);
+                                 const AFormSample& before, const AFieldGroupArray& groups,
+                                 PView name) {
+  ADialAcceptForm dialog(table, sample, before, groups, name);
   dialog.DoModal();
   return dialog.Result();
 }

@@ -5,8 +5,9 @@
 
 namespace zv {
 
-// Makes the form. Without one in the result nothing was stored.
+// Makes the form. Without one in the result nothing was stored. `before`: the recipe as it was read.
 WizardResult RunAcceptFormDialog(TableDefinition table, const AFormSample& sample,
-                                 const AFieldGroupArray& groups, PView name);
+                                 const AFormSample& before, const AFieldGroupArray& groups,
+                                 PView name);
 
 }  // namespace zv

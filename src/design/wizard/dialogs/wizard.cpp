@@ -25,6 +25,7 @@ int16_t LayoutPageOf(FormKind kind) {
 ADialFormWizard::ADialFormWizard(TableDefinition table, const AFormSample& sample,
                                  const AFieldGroupArray& groups, PView name)
     : ADialFieldSelect("LayoutWizard", table),
+      fFirst(sample),
       fSample(sample),
       fShown(sample),
       fFirstGroups(groups),
@@ -138,7 +139,7 @@ bool ADialFormWizard::Accept() {
     ShowFaultOf(Context(), fault.variable, fault.text);
     return false;
   }
-  fResult = RunAcceptFormDialog(Table(), fSample, Groups(), fName);
+  fResult = RunAcceptFormDialog(Table(), fSample, fFirst, Groups(), fName);
   return fResult.form != 0;
 }
 

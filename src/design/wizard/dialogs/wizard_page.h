@@ -65,6 +65,7 @@ class ADialFormWizard final : public ADialFieldSelect {
   void Follow();  // what a page has changed
   bool Accept();
 
+  const AFormSample fFirst;  // as it was read
   AFormSample fSample, fShown;
   const AFieldGroupArray fFirstGroups;
   const PStr<31> fName;
