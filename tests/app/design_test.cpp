@@ -13,6 +13,7 @@
 #include "design/formeditor/form_paper.h"
 #include "design/formeditor/form_storage.h"
 #include "design/toolkit/user_edits.h"
+#include "design/wizard/sample_store.h"
 #include "forms/model/layout/form_layout.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/window_table.h"
@@ -430,6 +431,29 @@ TEST_F(DesignTest, TheChosenPaperIsStoredWithTheForm) {
     editor.Undo();
     ASSERT_TRUE(StoreDesignedForm(editor));
     EXPECT_EQ(ReadDesignedForm(table, form).form.pageSetup, first);
+  });
+}
+
+TEST_F(DesignTest, TemplatesKeepWhatAnotherDesignerHasChangedMeanwhile) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    const int16_t id = SaveSampleAsNew(LoadSampleOrPlain(FormKind::kEntry, 864), "Ours");
+    const std::optional<AFormSample> before = LoadSample(FormKind::kEntry, id);
+    ASSERT_TRUE(before);
+    const bool hadTitle = before->Has(kWithTitle), hadNumber = before->Has(kShowsRecordNumber);
+    AFormSample theirs = *before, mine = *before;
+    theirs.decorator = 1;
+    theirs.Set(kWithTitle, !hadTitle);
+    mine.window = {321, 123};
+    mine.Set(kShowsRecordNumber, !hadNumber);
+    EXPECT_TRUE(SaveSampleOverStored(theirs, *before));
+    EXPECT_TRUE(SaveSampleOverStored(mine, *before));
+    const std::optional<AFormSample> now = LoadSample(FormKind::kEntry, id);
+    ASSERT_TRUE(now);
+    EXPECT_EQ(now->decorator, 1);
+    EXPECT_EQ(now->window, mine.window);
+    EXPECT_EQ(now->Has(kWithTitle), !hadTitle);
+    EXPECT_EQ(now->Has(kShowsRecordNumber), !hadNumber);
   });
 }
 

@@ -661,7 +661,7 @@ TEST_F(WebServerTest, SaysWhereRecordsAreMissing) {
   } cases[] = {{"183 -10605", "<!--ZvVAR [Companies]Name-->"},
                {"91 -10605", "<!--ZvVAR [Companies]Name-->"},
                {"2 -10605 40", "<!--ZvSCRIPT/Mark-->"}};
-  Serve(server, [&](pid_t) {
+  const ClientRun run = Play(server, [&](pid_t) {
     for (const auto& [refused, row] : cases) {
       std::ofstream(WebFolder() + "/loop.shtml")
           << "<!--ZvSCRIPT/WebFind/list--><!--ZvLOOP [Companies]-->" << row
@@ -674,6 +674,8 @@ TEST_F(WebServerTest, SaysWhereRecordsAreMissing) {
       server.Refuse("");
     }
   });
+  EXPECT_EQ(run.status, 0);
+  EXPECT_NE(run.errors.find("/loop.shtml"), std::string::npos) << run.errors;
 }
 
 TEST_F(WebServerTest, SilentVisitorsKeepNobodyWaiting) {

@@ -225,13 +225,14 @@ Store(3)
   ServerProcess server(
       Sample("form 1 \"Strict\" none from strict.form\n"
              "method \"Store\" from store.txt\nmethod \"Strict\" from strict.txt\n"));
-  Serve(server, [&](pid_t) {
+  const ClientRun run = Play(server, [&](pid_t) {
     const WebReply first = Open("/ZvMETHOD/Strict");
     EXPECT_EQ(Post(fPort, ActionOf(first), "ZvField-1-2=Once&ZvVar.bOK=OK").body, "OK 1");
     const WebReply page = Post(fPort, ActionOf(Open("/ZvMETHOD/Strict")), "ZvVar.bStore=Store");
     EXPECT_NE(page.body.find("Another record has this value already"), page.body.npos) << page.body;
     EXPECT_EQ(Post(fPort, ActionOf(page), "ZvVar.bOK=OK").body, "OK 1");
   });
+  EXPECT_NE(run.errors.find("Store: Save record([People]): "), std::string::npos) << run.errors;
   server.Stop();
   EXPECT_NE(server.Dump().find("(7, \"Once\""), std::string::npos);
 }
@@ -785,7 +786,7 @@ TEST_F(WebSessionTest, SaysOnceThatAListedRecordIsGone) {
 
 TEST_F(WebSessionTest, TellsAtOnceThatAListedRecordIsNotStored) {
   ServerProcess server(Sample());
-  Serve(server, [&](pid_t) {
+  const ClientRun run = Play(server, [&](pid_t) {
     WebReply page = Get(fPort, Link(Open("/ZvMETHOD/WebList"), " Href=\"", "/Zvdisprec/6/"));
     server.Refuse("4 -10605");
     page = Post(fPort, ActionOf(page), "ZvField-1-2=Typed&ZvVar.bOK=OK");
@@ -795,6 +796,7 @@ TEST_F(WebSessionTest, TellsAtOnceThatAListedRecordIsNotStored) {
     EXPECT_NE(page.body.find("Firm 008"), page.body.npos) << page.body;
     EXPECT_EQ(page.body.find("read or write"), page.body.npos) << "it is stored";
   });
+  EXPECT_NE(run.errors.find("WebList: "), std::string::npos) << run.errors;
   server.Stop();
   EXPECT_NE(server.Dump().find("(7, \"Typed\""), std::string::npos);
 }

@@ -104,4 +104,9 @@ void SetArgumentFromText(const CommandParams& params, int n, std::string_view ou
   }
 }
 
+void EmptyTextArgument(const CommandParams& params, int n) {
+  if (HasArg(params, n) && params.args[n - 1].kind != Designation::kField)
+    SetArgumentFromText(params, n, {});
+}
+
 }  // namespace zv

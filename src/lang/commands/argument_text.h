@@ -18,5 +18,8 @@ std::string ValueToText(const TypedValue& value);
 // A variable without a type becomes a text. Longer texts are cut to what a text may hold. Nothing
 // happens to what has no text.
 void SetArgumentFromText(const CommandParams& params, int n, std::string_view text);
+// What isn't found or made: a loop would take what the variable had before for it. Fields keep what
+// they have, or the record would be stored without it.
+void EmptyTextArgument(const CommandParams& params, int n);
 
 }  // namespace zv

@@ -64,15 +64,13 @@ void StoreText(const CommandParams& params, int n, const std::string& text) {
   if (HasArg(params, n)) SetArgumentFromText(params, n, ContentForMethod(text));
 }
 
-// Of what isn't found, in the arguments from n on: a loop would take what the element before had
-// for it. Those of attributes are arrays. Fields keep what they have, or the record would be stored
-// without it.
+// In the arguments from n on. Those of attributes are arrays.
 void StoreNothing(const CommandParams& params, int n, int attributes = INT16_MAX) {
   for (; HasArg(params, n); ++n) {
     if (n >= attributes)
       BeginResultTextArray(params, n);
-    else if (params.args[n - 1].kind != Designation::kField)
-      StoreText(params, n, {});
+    else
+      EmptyTextArgument(params, n);
   }
 }
 
@@ -360,13 +358,16 @@ void ExportToFile(CommandParams& params) {
 void ExportToVariable(CommandParams& params) {
   constexpr size_t kLongestText = 32000;
   const Place place = PlaceOf(params);
-  if (!place.document) return FailXml(kNoDocumentToWriteError);
+  if (!place.document) {
+    StoreNothing(params, 2);
+    return FailXml(kNoDocumentToWriteError);
+  }
   const bool isBlob = GetArgumentType(params, 2) == kZvBlob;
   const std::optional<std::string> written =
       isBlob ? ExportXMLToBytes(*place.document, place.node)
              : ExportXMLToText(*place.document, place.node, gXmlDeclaration->encoding);
   SetOK(written && (isBlob || written->size() <= kLongestText));
-  if (written) SetArgumentFromText(params, 2, *written);
+  written ? SetArgumentFromText(params, 2, *written) : EmptyTextArgument(params, 2);
 }
 
 void CreateElement(CommandParams& params) {

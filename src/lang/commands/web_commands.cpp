@@ -182,7 +182,7 @@ void SetProgram(CommandParams& params) {
 void ExpandTags(CommandParams& params) {
   SetOK(false);
   std::string text = GetArgumentText(params, 1);
-  if (ExpandPage(text) != 0) return;
+  if (ExpandPage(text) != 0) return EmptyTextArgument(params, 2);
   SetArgumentFromText(params, 2, text);
   SetOK(true);
 }

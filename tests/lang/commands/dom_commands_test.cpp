@@ -107,7 +107,8 @@ TEST_F(DomCommandsTest, LeaveNothingOfTheElementBefore) {
         "e:=Child element by name(root;\"x\";1;t;names;texts)",
         "Get attribute by name(root;\"x\";t)", "Get attribute by name(\"\";\"a\";t)",
         "Get attribute by index(root;2;t;n)", "Get attribute by index(\"\";1;t;n)",
-        "Get element value(\"\";t;n)", "Get element name(\"\";t)"}) {
+        "Get element value(\"\";t;n)", "Get element name(\"\";t)",
+        "Export XML to variable(\"\";t)"}) {
     SCOPED_TRACE(line);
     Run("t:=\"old\"\nn:=5\nDeclare text array(names;1)\nDeclare text array(texts;1)\n" + line);
     EXPECT_FALSE(Ok());

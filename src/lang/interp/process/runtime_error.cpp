@@ -15,6 +15,7 @@
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/core/processes.h"
 #include "toolbox/core/structure_calls.h"
 #include "toolbox/core/text_compare.h"
 
@@ -153,6 +154,7 @@ void ShowRuntimeError(int16_t code, int16_t table, Handle tokens, int32_t positi
 void NoteUnseenError(PView text, Handle tokens, int32_t position) {
   const TaskUser* user = CurrentTaskUser();
   if (!user || !user->isWeb || !user->evaluatesQuietly || HasErrorMethod()) return;
+  if (gProcesses.MustStop()) return;  // what was waited for was broken off
   gUnseenErrors.Note({.method = RunningMethodName(),
                       .line = tokens ? std::string(gRunningCode.LineOfTokens(tokens, position).text)
                                      : std::string(),
