@@ -250,8 +250,7 @@ void TakeChanges(DialogContext& dialog, WebSettings& settings) {
   take(&WebSettings::fromWeb, gChoices.maps.fromWeb);
   take(&WebSettings::toWeb, gChoices.maps.toWeb);
   const auto address = static_cast<size_t>(GetDialogNumVariable(dialog, kAddress) - 1);
-  if (address < gChoices.addresses.size())
-    take(&WebSettings::address, gChoices.addresses[address]);
+  if (address < gChoices.addresses.size()) take(&WebSettings::address, gChoices.addresses[address]);
   settings.genericUser = gUser.Changed(dialog).value_or(settings.genericUser);
 }
 

@@ -5,7 +5,7 @@
 
 namespace zv {
 
-// Makes the form. Without one in the result nothing was stored. `before`: the recipe as it was read.
+// Makes the form; without one in the result nothing was stored. `before`: the recipe as read.
 WizardResult RunAcceptFormDialog(TableDefinition table, const AFormSample& sample,
                                  const AFormSample& before, const AFieldGroupArray& groups,
                                  PView name);
