@@ -445,7 +445,7 @@ field [Companies]Name at 100,42 250x16 border=none
 method <<
 If (Form event=5)
 Query([Companies];[Companies]ID;=;77)
-vHead:="From "+[Companies]Name+", "+Number to text(Sum([Companies]ID))
+vHead:="From "+[Companies]Name
 End if
 >>
 )";
@@ -462,8 +462,8 @@ Print record([Invoices];*)
                                               "wait \"Companies: \"\nkey cmd+q\n");
   for (const auto& [job, records] : {std::pair("job-001", 99), {"job-002", 99}, {"job-003", 1}}) {
     const std::string text = Text(job);
-    EXPECT_EQ(Count(text, " Firm 0") - Count(text, "From Firm 077, 77"), records) << job;
-    EXPECT_EQ(Count(text, "Firm 077") - Count(text, "From Firm 077, 77"), 0) << text;
+    EXPECT_EQ(Count(text, " Firm 0") - Count(text, "From Firm 077"), records) << job;
+    EXPECT_EQ(Count(text, "Firm 077") - Count(text, "From Firm 077"), 0) << text;
   }
 }
 

@@ -224,6 +224,7 @@ std::unique_ptr<RecordBuffer> NewRecordBuffer(TableDefinition definition) {
 
 std::unique_ptr<RecordBuffer> NewRecordStub(int32_t record) {
   auto buffer = std::make_unique<RecordBuffer>();
+  buffer->serial = NextRecordBufferSerial();
   buffer->content = RecordBuffer::kNotLoaded;
   buffer->record = record;
   return buffer;
@@ -463,7 +464,9 @@ bool LoadStubRecordBuffer(TableDefinition definition, RecordBuffer& buffer) {
   const ServerReply reply = sendxrequest(req_accesfiche, BytesOf(address));
   FetchedRecord fetched = ReadFetchedRecord(reply, sizeof(int16_t), definition);
   const bool isRead = fetched.buffer != nullptr;
+  const uint32_t serial = buffer.serial;  // it stays the same record
   buffer = isRead ? std::move(*fetched.buffer) : std::move(*NewRecordBuffer(definition));
+  buffer.serial = serial;
   if (TableState* state = StateOfTable(table); state && !isRead) state->withoutLock = true;
   if (!isRead && fetched.error != kRecordLockedError)
     FailRecord(kRecordNotRead, fetched.error, table, record);

@@ -6,6 +6,7 @@
 
 #include "data/records/data_host.h"
 #include "data/records/earlier_changes.h"
+#include "data/records/entered_record.h"
 #include "data/records/record_save.h"
 #include "data/records/run_locks.h"
 #include "tests/data/records/records_fixture.h"
@@ -120,6 +121,20 @@ TEST_F(RelatedRecordsTest, GiveWayToThoseOfOtherFields) {
     Enter(kFirmOfPerson, 0);
     EXPECT_EQ(Country(), "Spain") << "his home still leads there";
   }
+}
+
+// A method has looked at one, and then for another.
+TEST_F(RelatedRecordsTest, ComeBackToTheFormThoughTheyWereReadMeanwhile) {
+  LoadRecord(kAnn, kPeople, kAllRelations);
+  {
+    TableSet related;
+    related.Add(kFirms);
+    const EnteredRecords form(related);
+    KeepEnteredRecord(State(kFirms));
+    EXPECT_EQ(Text(kFirms, 2), "Rio");
+    LoadRecord(1, kFirms);
+  }
+  EXPECT_EQ(Text(kFirms, 2), "Rio");
 }
 
 TEST_F(RelatedRecordsTest, StayWhereNoRelationHasLedThere) {
