@@ -210,6 +210,17 @@ key cmd+q
   EXPECT_EQ(Count(Text("job-001"), "Typed"), 1);
 }
 
+const std::string kOpenFirm = R"(wait "Companies"
+click obj "Name" 6 x2
+wait "Entry for"
+)";
+const std::string kPrintFromFirm = kOpenFirm + R"(click obj "bAsk"
+wait "Printed"
+key escape
+wait "Companies: 120 of 120"
+key cmd+q
+)";
+
 // Also where its group ends and the method of the sums looks for others, and when nothing has been
 // typed yet.
 TEST_F(ProgramPrints, OthersFromTheFormOfARecordThatStays) {
@@ -224,13 +235,8 @@ TEST_F(ProgramPrints, OthersFromTheFormOfARecordThatStays) {
          "Set window title(\"Printed\")\n";
   for (const std::string typed : {" Typed", ""}) {
     ServerProcess server(database);
-    ExpectCleanRun(server, R"(
-wait "Companies"
-click obj "Name" 6 x2
-wait "Entry for"
-click obj "Name"
-key end
-)" + (typed.empty() ? "" : "type \"" + typed + "\"\n") +
+    ExpectCleanRun(server, kOpenFirm + "click obj \"Name\"\nkey end\n" +
+                               (typed.empty() ? "" : "type \"" + typed + "\"\n") +
                                R"(click obj "bAsk"
 wait "Printed"
 click obj "Name"
@@ -245,10 +251,7 @@ key cmd+q
   }
 }
 
-constexpr char kPrintAndChangeFirstPerson[] = R"(wait "Companies"
-click obj "Name" 6 x2
-wait "Entry for"
-click obj "Name"
+const std::string kPrintAndChangeFirstPerson = kOpenFirm + R"(click obj "Name"
 key end
 type " Typed"
 click obj "bAsk"
@@ -349,15 +352,7 @@ Save record([Products])
 Set window title("Printed")
 )";
   ServerProcess server(database);
-  ExpectCleanRun(server, R"(wait "Companies"
-click obj "Name" 6 x2
-wait "Entry for"
-click obj "bAsk"
-wait "Printed"
-key escape
-wait "Companies: "
-key cmd+q
-)");
+  ExpectCleanRun(server, kPrintFromFirm);
   server.Stop();
   EXPECT_NE(server.Dump().find("\"Product 001, printed, found, done\""), std::string::npos);
 }
@@ -377,17 +372,42 @@ field [Companies]Name at 310,2 200x16
   std::ofstream(TestHomeFolder() + "/methods/ask-office.txt", std::ios::app)
       << "Set window title(\"Printed\")\n";
   ExpectCleanRun(ServerProcess(database),
-                 "wait \"Companies\"\n" + ExecuteMethod("Report") + R"(wait "Companies: 120"
-click obj "Name" 6 x2
+                 "wait \"Companies\"\n" + ExecuteMethod("Report") + kPrintFromFirm);
+  for (const char* job : {"job-001", "job-002"})
+    EXPECT_EQ(LineWith(Text(job), "Advice"), "Advice and planning Firm 002") << job;
+}
+
+// Only who belongs to the new firm bears its name.
+TEST_F(ProgramPrints, OthersWithTheirOwnFirmFromTheFormOfANewOne) {
+  const std::string database = PrepareSample() + "\nform 3 \"Bill\" paper from forms/bill.form\n";
+  std::ofstream(TestHomeFolder() + "/forms/bill.form") << R"(form "Bill"
+markers header 0 detail 20 break 20 footer 20
+field Item at 0,2 100x16
+field [Companies]Name at 110,2 200x16
+)";
+  std::ofstream(TestHomeFolder() + "/data/invoices.csv")
+      << "ID,Company,Item\n1,13,Chair\n2,121,Lamp\n3,0,Paper\n4,14,Tools\n";
+  std::ofstream(TestHomeFolder() + "/methods/ask-office.txt")
+      << "Select all records([Invoices])\nOutput form([Invoices];\"Bill\")\n"
+         "Print selection([Invoices];*)\nPrint labels([Invoices];*)\n"
+         "Set window title(\"Printed\")\n";
+  ExpectCleanRun(ServerProcess(database), R"(wait "Companies"
+menu 1800 2
 wait "Entry for"
+click obj "Name"
+type "Typed"
 click obj "bAsk"
 wait "Printed"
 key escape
-wait "Companies: 120 of 120"
+wait "Companies"
 key cmd+q
 )");
   for (const char* job : {"job-001", "job-002"})
-    EXPECT_EQ(LineWith(Text(job), "Advice"), "Advice and planning Firm 002") << job;
+    for (const auto& [item, line] : {std::pair("Chair", "Chair Firm 013"),
+                                     {"Lamp", "Lamp Typed"},
+                                     {"Paper", "Paper"},
+                                     {"Tools", "Tools Firm 014"}})
+      EXPECT_EQ(LineWith(Text(job), item), line) << job;
 }
 
 // A method goes through the list of people in front, and a button stands in the form of one.
@@ -432,7 +452,8 @@ key cmd+q
   EXPECT_EQ(Count(sheets, "Anna "), 3);
 }
 
-// It names the sender, who is a firm, too. The first record of each page and group has its own one.
+// It names the sender, who is a firm, too. The first record of each page and group has its own one,
+// or none.
 TEST_F(ProgramPrints, RecordsWithTheirOwnFirmBehindAHeadThatLooksForAnother) {
   const std::string database =
       PrepareSample() + "\nform 3 \"Ledger\" paper from forms/ledger.form\n";
@@ -449,8 +470,12 @@ vHead:="From "+[Companies]Name
 End if
 >>
 )";
+  std::ofstream invoices(TestHomeFolder() + "/data/invoices.csv");
+  invoices << "ID,Company\n";
+  for (int i = 1; i < 100; ++i) invoices << i << "," << (i < 50 ? i : 0) << "\n";
+  invoices.close();
   std::ofstream(TestHomeFolder() + "/methods/report.txt") << R"(
-Query([Invoices];[Invoices]ID;<;100)
+Select all records([Invoices])
 Output form([Invoices];"Ledger")
 Print selection([Invoices];*)
 Order by([Invoices]Company;>;[Invoices]ID;>)
@@ -460,7 +485,7 @@ Print record([Invoices];*)
 )";
   ExpectCleanRun(ServerProcess(database), "wait \"Companies\"\n" + ExecuteMethod("Report") +
                                               "wait \"Companies: \"\nkey cmd+q\n");
-  for (const auto& [job, records] : {std::pair("job-001", 99), {"job-002", 99}, {"job-003", 1}}) {
+  for (const auto& [job, records] : {std::pair("job-001", 49), {"job-002", 49}, {"job-003", 0}}) {
     const std::string text = Text(job);
     EXPECT_EQ(Count(text, " Firm 0") - Count(text, "From Firm 077"), records) << job;
     EXPECT_EQ(Count(text, "Firm 077") - Count(text, "From Firm 077"), 0) << text;

@@ -199,6 +199,23 @@ bool LeadsToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t fie
   return HaveSameValue(value, key);
 }
 
+int16_t FindTableNaming(const TableState& added, int16_t first) {
+  std::vector<TableState*> records = ListRecordsLedFrom(first);
+  records.push_back(StateOfTable(first));
+  for (const TableState* state : records) {
+    const TableDefinition definition = GetTable(state->table);
+    for (int16_t field = 1; state->buffer && field <= definition.FieldCount(); ++field) {
+      const RelatedField related = definition.Field(field).related;
+      if (related.table != added.table || !LeadsToRecord(definition, *state->buffer, field, added))
+        continue;
+      TypedValue key;
+      GetRecordFieldValue(definition, state->buffer.get(), field, key);
+      if (!HasNoKeyYet(added, related.field, key)) return state->table;
+    }
+  }
+  return 0;
+}
+
 bool IsReachedFromForms(int16_t form, int16_t table) {
   TableSet forms = gRecordHost.Current().readOnlyTables;
   forms.Add(form);

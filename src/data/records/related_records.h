@@ -41,6 +41,9 @@ bool TakeBackChangedRecord(TableState& state, int32_t record);
 // Whether an automatic relation of the field leads to this record, one of the related table.
 bool LeadsToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
                    const CurrentRecord& related);
+// The table whose current record names this new one, which no relation finds before it is stored:
+// the first table, or one to which relations have led from there. 0: none does.
+int16_t FindTableNaming(const TableState& added, int16_t first);
 // Whether relations lead to the current record of the table from that of the form's table, or of a
 // form around it.
 bool IsReachedFromForms(int16_t form, int16_t table);

@@ -113,6 +113,12 @@ bool JoinSelections(int16_t first, int16_t second) {
   return true;
 }
 
+bool NamesRecordsOf(TableDefinition table, int16_t related) {
+  for (int16_t i = 1; i <= table.FieldCount(); ++i)
+    if (table.Field(i).HasRelation() && table.Field(i).related.table == related) return true;
+  return false;
+}
+
 std::vector<TableField> FindRelationPath(int16_t from, int16_t to) {
   std::vector<TableField> path;
   TableSet visited;

@@ -22,6 +22,8 @@ bool IsIndexableField(TableDefinition definition, int16_t field);
 // The same for the records of the second table that are related to the first one's selection.
 [[nodiscard]] bool JoinSelections(int16_t first, int16_t second);
 
+// Whether a field of the table relates to the other one.
+bool NamesRecordsOf(TableDefinition table, int16_t related);
 // From a table along fields that name records of others. The pairs begin at the end of the path,
 // the related field before the one that names it. Empty: there is none.
 std::vector<TableField> FindRelationPath(int16_t from, int16_t to);

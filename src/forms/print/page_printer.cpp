@@ -5,13 +5,15 @@
 #include <ranges>
 #include <utility>
 
+#include "data/records/current_record.h"
+#include "data/records/drawn_records.h"
 #include "data/records/entered_record.h"
 #include "data/records/lists_behind.h"
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"
+#include "data/records/relations.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
-#include "forms/print/windows_aside.h"
 #include "forms/runtime/list/row_iterator.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/error_dialogs.h"
@@ -46,6 +48,17 @@ TableSet ListRelatedTables(const std::vector<PrintedForm>& forms) {
       tables.Add(state->table);
   }
   tables.Remove(forms.front().form->GetTableNumber());
+  return tables;
+}
+
+// Relations lead there from the record on the page, and have found nothing.
+TableSet ListTablesWithoutRecord(const std::vector<PrintedForm>& forms) {
+  TableSet tables;
+  for (const PrintedForm& on : forms) MarkRelatedTables(tables, on.form->GetTable());
+  for (const PrintedForm& on : forms) tables.Remove(on.form->GetTableNumber());
+  for (const auto& state : gRecordHost.Current().tables)
+    if (state->isLoaded || gRecordHost.Current().readOnlyTables.Has(state->table))
+      tables.Remove(state->table);
   return tables;
 }
 
@@ -101,13 +114,15 @@ int16_t PagePrinter::LargestRoom() const {
 void PagePrinter::PrintBesideRecord(const std::function<void()>& areas) const {
   if (std::ranges::none_of(forms, [](const PrintedForm& on) { return MayRunMethods(*on.form); }))
     return areas();
-  const TableSet related = ListRelatedTables(forms);
+  const TableSet related = ListRelatedTables(forms), missing = ListTablesWithoutRecord(forms);
   const EnteredRecords records(related);
   for (const auto& state : gRecordHost.Current().tables)
     if (related.Has(state->table)) KeepEnteredRecord(*state);
   std::optional<RowsOfOpenRecord> rows;
   if (keepsRows) rows.emplace(ListTablesOfRows(forms.front().form->GetTableNumber()));
   areas();
+  for (const auto& state : gRecordHost.Current().tables)
+    if (missing.Has(state->table)) UnloadCurrentRecord(state->table);
 }
 
 void PagePrinter::PrintArea(const PrintedForm& on, int32_t event, const BandOf& bandOf) {

@@ -5,30 +5,26 @@
 
 #include "data/records/named_selections.h"
 #include "data/records/record_host.h"
+#include "data/records/related_records.h"
+#include "data/records/relations.h"
 #include "data/records/selection.h"
 #include "data/records/selection_order.h"
 #include "data/structure/tables.h"
 
 namespace zv {
 
-bool NamesRecordsOf(TableDefinition table, int16_t related) {
-  for (int16_t i = 1; i <= table.FieldCount(); ++i)
-    if (table.Field(i).HasRelation() && table.Field(i).related.table == related) return true;
-  return false;
-}
-
-StWindowsAside::StWindowsAside(TableDefinition printed, FollowRelations follow) {
+StWindowsAside::StWindowsAside(TableDefinition printed, FollowRelations follow)
+    : fPrinted(static_cast<int16_t>(printed->number)) {
   TableSet& marked = gRecordHost.Current().readOnlyTables;
   TableSet related, rows;
   MarkRelatedTables(related, printed);
   for (int16_t table = 1; table <= CountTables(); ++table) {
-    if (table == printed->number || !marked.Has(table)) continue;
+    if (table == fPrinted || !marked.Has(table)) continue;
     const TableState& state = *StateOfTable(table);
-    const bool isRelated = state.record >= 0 && related.Has(table);
-    const bool isRow = !isRelated && follow.oneToMany &&
-                       NamesRecordsOf(GetTable(table), static_cast<int16_t>(printed->number));
+    const bool isRelated = state.isLoaded && related.Has(table);
+    const bool isRow = !isRelated && follow.oneToMany && NamesRecordsOf(GetTable(table), fPrinted);
     if (state.isLoaded && !isRelated && !isRow) continue;
-    if (state.isLoaded && isRelated) fEntered.push_back({table, state.record});
+    if (isRelated) fEntered.push_back({table, state.record});
     if (state.isLoaded && isRow) rows.Add(table);
     fSelections.push_back({table, state});
     marked.Remove(table);
@@ -36,7 +32,7 @@ StWindowsAside::StWindowsAside(TableDefinition printed, FollowRelations follow) 
   fRows.emplace(rows);
   for (const Selection& one : fSelections)
     if (rows.Has(one.table)) KeepEnteredRecord(*StateOfTable(one.table));
-  if (!fEntered.empty()) fRecords.emplace(printed->number, this);
+  if (!fEntered.empty()) fRecords.emplace(fPrinted, this);
   for (Selection& one : fSelections) one.temporary = SaveSelectionAsTemporary(one.table);
   SendPeutLoadRec();
 }
@@ -68,10 +64,20 @@ void StWindowsAside::ShowEntered() const {
     const TableDefinition table = GetTable(entered.table);
     TableState& state = *StateOfTable(entered.table);
     const RecordBuffer* own = GetRecordOfForm(this, table);
-    if (!state.isLoaded || state.record != entered.record || !own) continue;
+    const bool mayBeNew = entered.record == kNewRecord && !state.isLoaded;
+    if (!own || (state.record != entered.record && !mayBeNew)) continue;
     if (auto copy = CopyRecordBuffer(table, *own)) state.buffer = std::move(copy);
     ++state.changeCount;
+    if (mayBeNew) ShowNew(state);
   }
+}
+
+// No relation finds it before it is stored.
+void StWindowsAside::ShowNew(TableState& state) const {
+  state.record = kNewRecord;
+  state.isLoaded = state.withoutLock = true;
+  state.ledFrom = FindTableNaming(state, fPrinted);
+  if (state.ledFrom == 0) UnloadCurrentRecord(state.table);
 }
 
 }  // namespace zv

@@ -13,9 +13,6 @@
 
 namespace zv {
 
-// Whether a field of the table relates to the other one.
-bool NamesRecordsOf(TableDefinition table, int16_t related);
-
 // Relations leave tables alone whose lists and records are open in windows. While this lives they
 // load their records, too. Then the windows find everything again as it was.
 class StWindowsAside {
@@ -29,6 +26,8 @@ class StWindowsAside {
   void ShowEntered() const;
 
  private:
+  void ShowNew(TableState& state) const;
+
   struct Entered {
     int16_t table;
     int32_t record;
@@ -39,6 +38,7 @@ class StWindowsAside {
     int32_t temporary = 0;  // its number on the server
     bool isBack = false, isSorted = false;
   };
+  const int16_t fPrinted;
   std::vector<Entered> fEntered;
   std::vector<Selection> fSelections;
   std::optional<RelatedRecordsAside> fRecords;
