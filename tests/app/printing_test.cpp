@@ -398,6 +398,7 @@ click obj "Name"
 type "Typed"
 click obj "bAsk"
 wait "Printed"
+click obj "bOK"
 key escape
 wait "Companies"
 key cmd+q
@@ -490,6 +491,39 @@ Print record([Invoices];*)
     EXPECT_EQ(Count(text, " Firm 0") - Count(text, "From Firm 077"), records) << job;
     EXPECT_EQ(Count(text, "Firm 077") - Count(text, "From Firm 077"), 0) << text;
   }
+}
+
+// Nothing else relates the products to their firm. The groups go on over several pages.
+TEST_F(ProgramPrints, GroupsWithTheFirmThatTheirHeadHasLookedFor) {
+  const std::string database =
+      PrepareSample() + "\nform 5 \"Prices\" paper from forms/prices.form\n";
+  std::ofstream(TestHomeFolder() + "/forms/prices.form") << R"(form "Prices"
+page portrait
+markers header 20 levels 40 detail 60 break 60 footer 60
+show vHead at 0,2 550x16
+show vGroup at 0,22 550x16
+field [Companies]Name at 0,42 250x16
+method vHead <<
+Query([Companies];[Companies]ID;=;77)
+vHead:="From "+[Companies]Name
+>>
+method vGroup <<
+Relate one([Products]Company)
+>>
+)";
+  std::ofstream products(TestHomeFolder() + "/data/products.csv");
+  products << "ID,Company\n";
+  for (int i = 0; i < 120; ++i) products << i << "," << i / 60 + 1 << "\n";
+  products.close();
+  std::ofstream(TestHomeFolder() + "/methods/report.txt")
+      << "Select all records([Products])\nOrder by([Products]Company;>;[Products]ID;>)\n"
+         "Output form([Products];\"Prices\")\n"
+         "Set break levels(1)\nAccumulate([Products]Price)\nPrint selection([Products];*)\n";
+  ExpectCleanRun(ServerProcess(database), "wait \"Companies\"\n" + ExecuteMethod("Report") +
+                                              "wait \"Companies: \"\nkey cmd+q\n");
+  const std::string text = Text("job-001");
+  EXPECT_GT(Count(text, "From Firm 077"), 2);
+  for (const char* firm : {"Firm 001", "Firm 002"}) EXPECT_EQ(Count(text, firm), 60) << text;
 }
 
 // It says who has printed them. The people of each firm go on over several pages.

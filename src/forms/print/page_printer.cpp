@@ -51,6 +51,13 @@ TableSet ListRelatedTables(const std::vector<PrintedForm>& forms) {
   return tables;
 }
 
+TableSet ListTablesInHandBeside(int16_t printed) {
+  TableSet tables;
+  for (const auto& state : gRecordHost.Current().tables)
+    if (state->isLoaded && state->table != printed) tables.Add(state->table);
+  return tables;
+}
+
 // Relations lead there from the record on the page, and have found nothing.
 TableSet ListTablesWithoutRecord(const std::vector<PrintedForm>& forms) {
   TableSet tables;
@@ -112,12 +119,16 @@ int16_t PagePrinter::LargestRoom() const {
 }
 
 void PagePrinter::PrintBesideRecord(const std::function<void()>& areas) const {
+  PrintBeside(ListRelatedTables(forms), areas);
+}
+
+void PagePrinter::PrintBeside(const TableSet& records, const std::function<void()>& areas) const {
   if (std::ranges::none_of(forms, [](const PrintedForm& on) { return MayRunMethods(*on.form); }))
     return areas();
-  const TableSet related = ListRelatedTables(forms), missing = ListTablesWithoutRecord(forms);
-  const EnteredRecords records(related);
+  const TableSet missing = ListTablesWithoutRecord(forms);
+  const EnteredRecords kept(records);
   for (const auto& state : gRecordHost.Current().tables)
-    if (related.Has(state->table)) KeepEnteredRecord(*state);
+    if (records.Has(state->table)) KeepEnteredRecord(*state);
   std::optional<RowsOfOpenRecord> rows;
   if (keepsRows) rows.emplace(ListTablesOfRows(forms.front().form->GetTableNumber()));
   areas();
@@ -218,7 +229,8 @@ bool PagePrinter::NextPage() {
 }
 
 void PagePrinter::BreakPage() {
-  PrintBesideRecord([this] { PrintEndAndHeads(); });
+  PrintBeside(ListTablesInHandBeside(forms.front().form->GetTableNumber()),
+              [this] { PrintEndAndHeads(); });
 }
 
 void PagePrinter::PrintEndAndHeads() {

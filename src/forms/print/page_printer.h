@@ -7,6 +7,7 @@
 #include "forms/print/print_totals.h"
 #include "forms/print/printing_context.h"
 #include "lang/interp/process/runtime_error.h"
+#include "net/protocol/table_set.h"
 
 namespace zv {
 
@@ -42,7 +43,9 @@ class PagePrinter {
   int16_t LargestRoom() const;  // on a new page
 
   // For heads, feet and groups, whose methods may look up what stands there: the record on the page
-  // goes on with those that relations have led to.
+  // goes on with those that relations have led to, or with none where these have found none. Others,
+  // such as rates, are for what stands below. Turning the page leaves them as they were, too: it may
+  // come anywhere in a record or a group.
   void PrintBesideRecord(const std::function<void()>& areas) const;
   bool keepsRows = false;  // the same with the records that its subforms list
 
@@ -60,6 +63,7 @@ class PagePrinter {
   void PrintFooter();
 
  private:
+  void PrintBeside(const TableSet& records, const std::function<void()>& areas) const;
   void PrintEndAndHeads();  // of one page, and of the next one
   void CheckSession();
   bool HasAborted();
