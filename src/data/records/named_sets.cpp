@@ -181,8 +181,9 @@ void DeleteParts(PView name) {
 int16_t FindRecordInUse(int16_t table, int32_t& record) {
   const TableState* state = StateOfTable(table);
   if (record >= 0 || !state) return 0;
-  const std::optional<int32_t> found =
-      state->record != kNoRecord ? state->record : GetSelectedRecordNumber(state->position, table);
+  if (state->record == kNoRecord && !HasRecordInTurn(*state)) return 0;
+  const auto found =
+      state->record == kNoRecord ? GetSelectedRecordNumber(state->position, table) : state->record;
   record = found.value_or(kNoRecord);
   return found ? int16_t{0} : GetLastRequestError();
 }

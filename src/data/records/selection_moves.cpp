@@ -1,6 +1,7 @@
 #include "data/records/selection_moves.h"
 
 #include <algorithm>
+#include <map>
 
 #include "data/records/current_record.h"
 #include "data/records/entered_record.h"
@@ -15,6 +16,11 @@
 
 namespace zv {
 namespace {
+
+struct NoTurn {
+  int32_t changeCount = 0, selections = 0;  // as they were then
+};
+PerRequest<std::map<int16_t, NoTurn>> gNoTurns;  // by table
 
 void TellReadOnly(int16_t table, bool isReadOnly) {
   const RequestCode request = isReadOnly ? req_protecr : req_deprotecr;
@@ -33,10 +39,6 @@ void Set(TableState& state, bool isReadOnly) {
 }
 
 }  // namespace
-
-bool IsInSelection(const TableState& state) {
-  return state.position >= 0 && state.position < state.selectionCount;
-}
 
 bool IsBeforeSelection(const TableState& state) {
   return IsBeforeFirst(state.position) || state.selectionCount == 0;
@@ -81,6 +83,17 @@ void SelectNoneAnywhere() {
   }
 }
 
+bool HasRecordInTurn(const TableState& state) {
+  if (state.position < 0 || state.position >= state.selectionCount) return false;
+  const auto none = gNoTurns->find(state.table);
+  return none == gNoTurns->end() || none->second.changeCount != state.changeCount ||
+         none->second.selections != state.otherSelections;
+}
+
+void NoteNoRecordInTurn(const TableState& state) {
+  (*gNoTurns)[state.table] = {state.changeCount, state.otherSelections};
+}
+
 void GoToPlaceInSet(const UsedSet& used) {
   TableState* state = StateOfTable(used.table);
   if (!state) return;
@@ -91,7 +104,7 @@ void GoToPlaceInSet(const UsedSet& used) {
 void ReloadCurrentRecord(TableState& state) {
   if (state.record >= 0)  // the selection may be another one meanwhile, as for a popped record
     LoadRecord(state.record, state.table);
-  else if (IsInSelection(state))
+  else if (HasRecordInTurn(state))
     LoadRecord(GetSelectedRecordNumber(state.position, state.table), state.table);
 }
 

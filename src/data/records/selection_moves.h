@@ -13,7 +13,6 @@ namespace zv {
 // a negative one.
 constexpr int32_t kBeforeFirst = 17000000;
 constexpr bool IsBeforeFirst(int32_t position) { return position < 0 || position == kBeforeFirst; }
-bool IsInSelection(const TableState& state);  // the current position
 bool IsBeforeSelection(const TableState& state);
 bool IsBehindSelection(const TableState& state);
 
@@ -29,10 +28,16 @@ void MoveToPrevious(TableState& state);
 // work on those from before.
 void SelectNoneAnywhere();
 
+// Without a current record it is the turn of the one at the selection's place. But where a new
+// record was given up, or relations have led to none, that is another one, which methods leave
+// alone until they have gone on to some record.
+bool HasRecordInTurn(const TableState& state);
+void NoteNoRecordInTurn(const TableState& state);
+
 // After a set became the selection of its table; nothing happens when none did.
 void GoToPlaceInSet(const UsedSet& used);
 
-// The current record; without one that of the current position.
+// The current record; without one that whose turn it is.
 void ReloadCurrentRecord(TableState& state);
 
 // Whether the table may have such a record, by the counts that the client knows.

@@ -14,7 +14,6 @@
 #include "forms/runtime/list/selection_entry.h"
 #include "lang/commands/form_windows.h"
 #include "lang/commands/object_args.h"
-#include "lang/commands/record_navigation.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/run/command_args.h"
@@ -48,7 +47,7 @@ void AddRecord(CommandParams& params) {
   if (!isAdded) {
     UnloadCurrentRecord(table);  // what it was to become would be stored by a later line
     // The form's method may have saved it, which selects it.
-    if (GetSelectedRecordNumber(state->position, table) == atPlace) NoteGivenUpRecord(*state);
+    if (GetSelectedRecordNumber(state->position, table) == atPlace) NoteNoRecordInTurn(*state);
   }
   SetOK(isAdded);
 }
@@ -58,7 +57,7 @@ void ModifyRecord(CommandParams& params) {
   if (!MayWaitWithForm(params)) return;
   const int16_t table = ArgTableOrDefault(params);
   const TableState* state = StateOfTable(table);
-  if (!state || IsBeforeFirst(state->position) || state->position >= state->selectionCount) return;
+  if (!state || !HasRecordInTurn(*state)) return;
   const int32_t position = state->position;
   const ListsBehind others(table);
   LoadFromVisitors(*state, [&] {

@@ -38,17 +38,6 @@ bool StandsBehindDeleted(const TableState& state) {
          found->second.changeCount == state.changeCount;
 }
 
-struct GivenUp {
-  int32_t changeCount = 0, selections = 0;  // as they were then
-};
-PerRequest<std::map<int16_t, GivenUp>> gGivenUp;  // by table
-
-bool StandsBehindGivenUp(const TableState& state) {
-  const auto found = gGivenUp->find(state.table);
-  return found != gGivenUp->end() && found->second.changeCount == state.changeCount &&
-         found->second.selections == state.otherSelections;
-}
-
 void FirstRecord(TableState& state) { MoveToPosition(state, 0); }
 void LastRecord(TableState& state) { MoveToPosition(state, std::max(state.selectionCount - 1, 0)); }
 
@@ -84,7 +73,7 @@ void DeleteRecord(TableState& state) {
   if (state.isLoaded) {
     if (state.record == kNewRecord) ForgetEnteredRecord(state);
     if (state.record >= 0) std::ignore = DeleteRecordOnServer(state.table, state.record, true);
-  } else if (IsInSelection(state) && !StandsBehindGivenUp(state)) {
+  } else if (HasRecordInTurn(state)) {
     if (const auto record = GetSelectedRecordNumber(state.position, state.table))
       std::ignore = DeleteRecordOnServer(state.table, *record);
     else
@@ -210,10 +199,6 @@ void ReadOnly(CommandParams& params) { SetReadOnly(params, true); }
 void ReadWrite(CommandParams& params) { SetReadOnly(params, false); }
 
 }  // namespace
-
-void NoteGivenUpRecord(const TableState& state) {
-  (*gGivenUp)[state.table] = {state.changeCount, state.otherSelections};
-}
 
 void InstallRecordNavigation() {
   RegisterCommand(kSelectAllRecordsCommand, OnTable<SelectAll>);

@@ -14,6 +14,7 @@
 #include "data/records/record_save.h"
 #include "data/records/related_records.h"
 #include "data/records/selection.h"
+#include "data/records/selection_moves.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_events.h"
 #include "lang/commands/table_args.h"
@@ -80,8 +81,9 @@ void LeaveWithoutRecord(int16_t table) {
   SelectedForRecords().Add(table);
 }
 
-// Where relations have found nothing, nothing is selected, whoever has worked with the table
-// before: the next line would change or delete a record that has nothing to do with this one.
+// Where relations have found nothing, no record is left, whoever has worked with the table before:
+// the next line would change or delete one that has nothing to do with this one. The selection
+// stays, as when they find one. The method may be on its way through it.
 void LeaveUnrelated(int16_t table) {
   TableSet unrelated = gRecordHost.Current().readOnlyTables;
   unrelated.Add(table);
@@ -89,7 +91,10 @@ void LeaveUnrelated(int16_t table) {
   MarkRelatedTables(unrelated, GetTable(table));
   for (const TableState* found : ListRecordsLedFrom(table)) unrelated.Remove(found->table);
   for (int16_t other = 1; other <= CountTables(); ++other)
-    if (unrelated.Has(other) && !leftAlone.Has(other)) LeaveWithoutRecord(other);
+    if (unrelated.Has(other) && !leftAlone.Has(other)) {
+      GotoRecordNumber(kNoRecord, other, false);
+      NoteNoRecordInTurn(*StateOfTable(other));
+    }
 }
 
 // Loads all that the relations of the table's record lead to. Without a record, that is nothing.

@@ -97,6 +97,15 @@ TEST_F(RelationCommandsTest, LeaveNoOtherRecordWhereTheyFindNone) {
   EXPECT_EQ(Evaluate("Record number([Firms])"), -1);
 }
 
+TEST_F(RelationCommandsTest, LetALoopThroughTheOthersGoOn) {
+  for (const char* people : {"Last record([People])", "Reduce selection([People];0)"}) {
+    Run("Select all records([Firms])\nSelect all records([People])\n" + std::string(people) +
+        "\nRelate one([People])\nNext record([Firms])");
+    EXPECT_EQ(Evaluate("Records in selection([Firms])"), 3) << people;
+    EXPECT_EQ(Evaluate("Selected record number([Firms])"), 2) << people;
+  }
+}
+
 // Notes belong to people, and these to firms.
 class WithNotes : public RecordsTest {
  protected:
