@@ -146,7 +146,12 @@ void TakeEntry(const RelatedEntry& entry) {
     if (!entry.withoutLock) ReleaseRecordOnServer(entry.record, entry.table);
     return;
   }
-  if (TakeBackChangedRecord(state, entry.record)) return;
+  if (TakeBackChangedRecord(state, entry.record)) {
+    // Relations lead to it now, and away from it. Its lock is that of who has had it in hand.
+    state.wasLocked = RecordLockedAlone(state) == entry.record;
+    state.ledFrom = entry.ledFrom;
+    return;
+  }
   ++state.changeCount;
   state.isLoaded = true;
   state.isModified = false;

@@ -1,6 +1,7 @@
 #include <fstream>
 
 #include "data/records/current_record.h"
+#include "data/records/lists_behind.h"
 #include "data/records/record_save.h"
 #include "data/structure/title_lists.h"
 #include "net/link/user_host.h"
@@ -142,6 +143,23 @@ TEST_F(RelationsInARowTest, LeaveNoRecordThatAnotherLineHasLoaded) {
         ")\nRelate one([Notes])\nname:=[Firms]Name");
     EXPECT_EQ(Text("name"), firm) << note;
   }
+}
+
+// As methods of formulas and on paper do, while a form's button has the same firm in hand.
+TEST_F(RelationsInARowTest, LeadToARecordInHandAndAwayFromIt) {
+  Run("Query([Firms];[Firms]Name;=;\"Rio\")");
+  TableSet firms;
+  firms.Add(1);
+  {
+    const RowsOfOpenRecord rows(firms);
+    for (const auto& [note, firm] : {std::pair(1, "Rio"), std::pair(3, ""), std::pair(1, "Rio")}) {
+      Run("Query([Notes];[Notes]ID;=;" + std::to_string(note) +
+          ")\nRelate one([Notes])\nname:=[Firms]Name");
+      EXPECT_EQ(Text("name"), firm) << note;
+    }
+  }
+  Run("name:=[Firms]Name");
+  EXPECT_EQ(Text("name"), "Rio");
 }
 
 TEST_F(RelationCommandsTest, FollowByThemselvesAsAsked) {
