@@ -349,12 +349,16 @@ Save record([Products])
 Apply formula([Companies];vOffer:=Number to text(PriceNow))
 [Products]Name:=[Products]Name+", done"
 Save record([Products])
+Select all records([People])
+Order by formula([People];PriceNow)
+[Products]Name:=[Products]Name+", last"
+Save record([Products])
 Set window title("Printed")
 )";
   ServerProcess server(database);
   ExpectCleanRun(server, kPrintFromFirm);
   server.Stop();
-  EXPECT_NE(server.Dump().find("\"Product 001, printed, found, done\""), std::string::npos);
+  EXPECT_NE(server.Dump().find("\"Product 001, printed, found, done, last\""), std::string::npos);
 }
 
 // As on the list of invoices: neither the list of firms nor the form of one changes that.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <optional>
 #include <span>
 #include <string>
 #include <utility>
@@ -12,6 +13,7 @@
 #include "data/records/data_host.h"
 #include "data/records/form_settings.h"
 #include "data/records/formula_records.h"
+#include "data/records/lists_behind.h"
 #include "data/records/named_selections.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
@@ -138,7 +140,10 @@ class ClientSort {
     if (!numbers) return GetLastRequestError();
     fNumbers = std::move(*numbers);
     FormulaNeeds needs = NeedsOfCriteria(fState.table, fCriteria);
-    if (!needs.areAll) FormulaRecords::AddRelated(fState.table, kAllRelations, needs);
+    if (!needs.areAll) {
+      fRows.emplace(fState.table);
+      FormulaRecords::AddRelated(fState.table, kAllRelations, needs);
+    }
     fRecords.emplace(fState, needs);
     const auto count = static_cast<int32_t>(fNumbers.size());
     fKeys.reserve(fNumbers.size() * fWidth);
@@ -204,6 +209,7 @@ class ClientSort {
   TableState& fState;
   std::vector<SortCriterion> fCriteria;  // methods of formulas may sort the same table
   const size_t fWidth;
+  std::optional<RowsOfOpenRecord> fRows;  // where methods may look others up
   std::optional<FormulaRecords> fRecords;
   std::vector<LanguageHost::RecordFormula> fFormulas;  // none for a field
   std::vector<int32_t> fNumbers;
