@@ -662,6 +662,21 @@ TEST_F(ProgramReports, GoWhereMethodsSayThoughTheyWereSetUp) {
   EXPECT_NE(asked.find("copies: 2"), asked.npos) << asked;
 }
 
+TEST(ProgramReportsToAFile, KeepItWhenTheMethodPrintsMore) {
+  const std::string database = PrepareSample(), document = TestHomeFolder() + "/mine.pdf";
+  std::ofstream(TestHomeFolder() + "/methods/report.txt")
+      << "Set print option(9;3;\"" + document + "\")\n"
+         "$report:=New report area([Companies])\n"
+         "Insert report column($report;1;\"[Companies]Name\")\nSet report option($report;1;0)\n"
+         "Run report($report)\nClose report area($report)\n"
+         "Query([People];[People]ID;=;1)\nPrint selection([People];*)\n";
+  ExpectCleanRun(ServerProcess(database),
+                 "wait \"Companies\"\n" + ExecuteMethod("Report") + "idle 30\nkey cmd+q\n");
+  const std::string read = "pdftotext -layout '" + document + "' '" + document + ".txt'";
+  ASSERT_EQ(std::system(read.c_str()), 0);
+  EXPECT_NE(ReadTestFile(document + ".txt").find("Firm 001"), std::string::npos);
+}
+
 // "Save as PDF…" is meant for this report alone, whatever was set up before.
 TEST(ProgramReportsToAFile, LeaveItAloneAfterwards) {
   const std::string document = TestHomeFolder() + "/mine.pdf";

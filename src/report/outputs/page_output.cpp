@@ -380,8 +380,9 @@ int16_t CQR_Printer_Output::End(bool isComplete) {
   if (!isComplete && GetPrintProgress().hasDocument) StopPrinting();
   GetPrintProgress().isUnfinished = false;
   const int16_t error = ClosePrintJob();
-  // The file that the user has chosen for this report, say, isn't meant for the next document.
-  if (fReport->asksForSettings) ForgetLastDocument(GetJobPrintRecord());
+  // The file that was chosen for this report, say, isn't meant for the next document.
+  PrintRecord& record = GetJobPrintRecord();
+  if (fReport->asksForSettings || !record.destinationPath.empty()) ForgetLastDocument(record);
   if (error != 0 && error != kPMCancel) gLanguageHost.ShowErrorText(kNotPrinted, error);
   return isComplete ? error : int16_t{kPMCancel};
 }
