@@ -69,13 +69,6 @@ void FollowToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t fi
   std::ignore = SetRelatedValue(definition, buffer, field, value);  // else it has found the record
 }
 
-// Its key is still to come. Records that belong to nobody aren't its own.
-bool HasNoKeyYet(const TableState& state, int16_t field, const TypedValue& key) {
-  TypedValue none;
-  MakeEmptyFieldValue(GetTable(state.table).Field(field).type, none);
-  return state.record == kNewRecord && HaveSameValue(key, none);
-}
-
 void SelectRelated(int16_t from, int16_t field, int16_t table, const RelationSource& source,
                    LoadContext& context) {
   TableState* state = StateOfTable(table);
@@ -191,6 +184,12 @@ int32_t RecordMeantBy(const TypedValue& value, int16_t table, int16_t field,
 }
 
 }  // namespace
+
+bool HasNoKeyYet(const TableState& state, int16_t field, const TypedValue& key) {
+  TypedValue none;
+  MakeEmptyFieldValue(GetTable(state.table).Field(field).type, none);
+  return state.record == kNewRecord && HaveSameValue(key, none);
+}
 
 bool LeadsToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
                    const CurrentRecord& related) {

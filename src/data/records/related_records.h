@@ -38,6 +38,8 @@ void KeepChangedRecord(TableState& state);
 // The form has come back to it. False: it is none of those.
 bool TakeBackChangedRecord(TableState& state, int32_t record);
 
+// The key of a new record is still to come. Records that belong to nobody aren't its own.
+bool HasNoKeyYet(const TableState& state, int16_t field, const TypedValue& key);
 // Whether an automatic relation of the field leads to this record, one of the related table.
 bool LeadsToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
                    const CurrentRecord& related);

@@ -279,7 +279,8 @@ void RelateMany(CommandParams& params) {
   RecordBuffer* const buffer = GetCurrentRecordBuffer(place.definition);
   TypedValue value;
   if (buffer) kRead(place.definition, buffer, place.field, value);
-  const std::vector<TableField> related = SelectMany(table, place.field, buffer ? &value : nullptr);
+  const bool hasKey = buffer && !HasNoKeyYet(*StateOfTable(table), place.field, value);
+  const std::vector<TableField> related = SelectMany(table, place.field, hasKey ? &value : nullptr);
   if (buffer) NoteRefused(params, related);
 }
 

@@ -85,7 +85,9 @@ TEST_F(RelationCommandsTest, LeadNowhereWithoutARecord) {
     EXPECT_EQ(Evaluate("Record number([Firms])"), -1) << line;
     EXPECT_EQ(Evaluate("Records in table([Firms])"), 3) << line;
   }
-  Run("Set index([People]Firm;True)\nCreate record([Firms])\n[Firms]ID:=3\nRelate many([Firms]ID)");
+  Run("Set index([People]Firm;True)\nCreate record([Firms])\nRelate many([Firms]ID)");
+  EXPECT_EQ(Evaluate("Records in selection([People])"), 0) << "Dan has no firm";
+  Run("[Firms]ID:=3\nRelate many([Firms]ID)");
   EXPECT_EQ(NameOf("People"), "Cid");
   Run("Create record([People])\n[People]Firm:=3\nRelate one([People]Firm)");
   EXPECT_EQ(NameOf("Firms"), "Oslo");
