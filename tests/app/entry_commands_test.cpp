@@ -109,6 +109,31 @@ TEST(EntryCommands, ShowSelections) {
   EXPECT_TRUE(Has(dump, "\"seen 3\""));
 }
 
+// The user has clicked below the rows, so that none is highlighted.
+TEST(EntryCommands, MethodsGoOnWithTheRelatedRecordsThatTheyHadBeforeAList) {
+  const std::string dump = RunInSample(
+      "If (Undefined(<>vBegun))\n"
+      "<>vBegun:=1\n"
+      "$process:=New process(\"ATry\";65536;\"Work\")\n"  // where no other list is open
+      "Else\n"
+      "Query([Companies];[Companies]ID;=;1)\n"
+      "Relate many([Companies]ID)\n"
+      "Modify selection([People];1;False;*)\n"
+      "[Companies]Notes:=\"has seen them\"\n"
+      "Save record([Companies])\n"
+      "End if\n",
+      R"(
+    wait "People"
+    click obj "Name" 1
+    idle 30
+    click "People" 200 180
+    idle 30
+    key escape
+    idle 30
+)");
+  EXPECT_TRUE(Has(dump, "\"has seen them\""));
+}
+
 // Buttons below the rows end the list while one is being entered.
 TEST(EntryCommands, RowsOfASelectionAreKeptWithOKAndDroppedWithCancel) {
   const std::string dump = RunInSample(

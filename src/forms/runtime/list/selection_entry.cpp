@@ -1,8 +1,10 @@
 #include "forms/runtime/list/selection_entry.h"
 
 #include <optional>
+#include <vector>
 
 #include "data/records/current_record.h"
+#include "data/records/drawn_records.h"
 #include "data/records/lists_behind.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
@@ -15,6 +17,39 @@
 
 namespace zv {
 namespace {
+
+// Those that the rows of a list lead to, as its method has had them in hand. It goes on with them
+// where the list leaves none, as behind a row that was entered.
+class RelatedInHand {
+ public:
+  explicit RelatedInHand(int16_t table) {
+    TableSet related;
+    MarkRelatedTables(related, GetTable(table));
+    related.Remove(table);
+    for (const auto& state : gRecordHost.Current().tables)
+      if (related.Has(state->table) && state->isLoaded && state->record >= 0)
+        fRecords.push_back({state->table, state->record, state->ledFrom});
+  }
+  ~RelatedInHand() {
+    for (const InHand& one : fRecords) {
+      TableState* state = StateOfTable(one.table);
+      if (!state || state->isLoaded) continue;
+      LoadRecord(one.record, one.table);
+      if (IsStandIn(*state)) UnloadCurrentRecord(one.table);  // it was deleted meanwhile
+      if (state->isLoaded) state->ledFrom = one.ledFrom;
+    }
+  }
+  RelatedInHand(const RelatedInHand&) = delete;
+  RelatedInHand& operator=(const RelatedInHand&) = delete;
+
+ private:
+  struct InHand {
+    int16_t table;
+    int32_t record;
+    int16_t ledFrom;
+  };
+  std::vector<InHand> fRecords;
+};
 
 bool EnterOnlyRecord(TableState& state, const SelectionEntryOptions& options) {
   state.position = 0;
@@ -36,6 +71,7 @@ bool EndEnteredRow(saisierec& list) {
 }
 
 bool ShowList(int16_t table, const SelectionEntryOptions& options) {
+  const RelatedInHand related(table);
   auto form = std::make_unique<saisierec_list>(GetTable(table));
   form->modifyAllowed = options.modify;
   form->showScrollBars = true;
