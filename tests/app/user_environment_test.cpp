@@ -184,6 +184,42 @@ data 1 from notes.csv
   EXPECT_TRUE(Has(server.Dump(), "new ")) << server.Dump();
 }
 
+// Not all records, which the next key would delete.
+TEST(UserEnvironment, SelectAllRightBehindTheClickMeansTheTextOfTheCell) {
+  std::ofstream(TestHomeFolder() + "/notes.csv") << "Text\nfirst\nsecond\n";
+  ServerProcess server(R"(database "Notes"
+table 1 "Notes"
+  field 1 "Text" alpha 80
+user 1 "Designer"
+user 2 "Administrator"
+data 1 from notes.csv
+)");
+  ExpectCleanRun(server, R"(
+    wait "Notes: 2 of 2"
+    click obj "Text" 2
+    idle 60
+    click obj "Text" 2
+    key cmd+a
+    key backspace
+    type "new"
+    key return
+    idle 60
+    click obj "Text" 1
+    idle 60
+    click obj "Text" 1
+    key home
+    key delete
+    type "F"
+    key return
+    idle 60
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_TRUE(Has(dump, "(\"First\")")) << dump;
+  EXPECT_TRUE(Has(dump, "(\"new\")")) << dump;
+}
+
 TEST(UserEnvironment, ADoubleClickBelowThePeopleOfAFirmAddsOne) {
   SampleServer server;
   ExpectCleanRun(server, R"(

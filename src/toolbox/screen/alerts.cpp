@@ -57,9 +57,8 @@ bool AlertDelete(WindowRef parent, TextId message,
   return AlertDelete(parent, FormatIndexedString(message, arguments));
 }
 
-bool AlertDeleteRecords(WindowRef parent, TextId message,
-                        std::initializer_list<FormatArgument> arguments) {
-  return RunMessage("deleterecords", parent, FormatIndexedString(message, arguments));
+bool AlertDeleteRecord(WindowRef parent, TextId question) {
+  return RunMessage("deleterecords", parent, FormatIndexedString(question, {}));
 }
 
 bool ConfirmDialog(WindowRef parent) {

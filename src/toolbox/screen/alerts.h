@@ -27,9 +27,8 @@ bool AlertDanger(WindowRef parent, TextId message,
 bool AlertDelete(WindowRef parent, PView question);
 bool AlertDelete(WindowRef parent, TextId message,
                  std::initializer_list<FormatArgument> arguments = {});
-// The same for records, where Return deletes: users do it often.
-bool AlertDeleteRecords(WindowRef parent, TextId message,
-                        std::initializer_list<FormatArgument> arguments = {});
+// The same for one record, where Return deletes: users do it often.
+bool AlertDeleteRecord(WindowRef parent, TextId question);
 bool ConfirmDialog(WindowRef parent);
 
 // The text as it stands when the dialog ends; AskText begins with an empty one.

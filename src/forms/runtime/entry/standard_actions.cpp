@@ -40,7 +40,7 @@ bool Cancel(saisierec& entry) {
 
 bool DeleteRecord(saisierec& entry) {
   const EntryNesting alertIsUp(entry);
-  if (!AlertDeleteRecords(entry.GetEntryWindow(), kAskDeleteRecordText)) return false;
+  if (!AlertDeleteRecord(entry.GetEntryWindow(), kAskDeleteRecordText)) return false;
   entry.EndEntryBy(kDeleteRecordAction);
   return true;
 }

@@ -122,7 +122,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   void CheckPendingClick() override;  // when idle
   void HandleDoubleClick(const RecordIdentity& record);
   void DropPendingClick() { fPendingClick.reset(); }
-  void TypeIntoClickedCell(const EventRecord& event);
+  VFormObject* OpenClickedCell();  // where a click is pending
 
   // --- Showing a record in its input form, in the window of the list (list_records.cpp). `page`
   // shows first. False: what was entered before can't be left, or there is no such record. ---

@@ -165,6 +165,13 @@ void VFormListContext::UnloadRelatedToNone() {
 }
 
 bool VFormListContext::HighlightAll() {
+  if (fPendingClick) {  // all of the cell's text is meant, which the next key may delete
+    VFormObject* cell = OpenClickedCell();
+    if (!cell) return false;
+    const ObjectClip clip(*cell);
+    cell->SelectAll();
+    return true;
+  }
   if (!EndRowEntry(true)) return false;
   VUserSet* set = highlightMode == HighlightMode::kSeveral ? GetHighlightSet() : nullptr;
   if (!set) return true;

@@ -13,6 +13,13 @@ Point PlaceOf(const VClic& click) {
   return {static_cast<int16_t>(click.GetY()), static_cast<int16_t>(click.GetX())};
 }
 
+// It types, deletes, or moves in a line of text.
+bool IsForText(const EventRecord& event) {
+  const auto key = static_cast<uint8_t>(event.message);
+  return TypesOrDeletes(event) || key == kHomeCharacter || key == kEndCharacter ||
+         key == kLeftArrowCharacter || key == kRightArrowCharacter;
+}
+
 // Forms take the event whether they have a method or not. Of dialogs nobody knows beforehand.
 bool HearsDoubleClicks(VFormContext& form) {
   if (!FormHasEventEnabled(form.GetForm(), kEventDoubleClick)) return false;
@@ -126,19 +133,22 @@ void VFormListContext::CheckPendingClick() {
   HandleClick(*click, true);
 }
 
-// Who types at once means the cell that he has just clicked, not its row.
-void VFormListContext::TypeIntoClickedCell(const EventRecord& event) {
+// Who types at once means the cell that he has just clicked, not its row. Null: it can't be typed
+// into, or has choices, and the user has just been asked.
+VFormObject* VFormListContext::OpenClickedCell() {
   const WholePortClip clip(*this);
   const std::unique_ptr<VClic> click = std::move(fPendingClick);
   HandleClick(*click, true);
   EntryHost* host = GetInputContext();
   auto* cell = host ? dynamic_cast<VFormObject_Value*>(host->GetCurrentObject()) : nullptr;
-  // Where there are choices, the user has just been asked.
-  if (cell && &cell->GetContext() == this && !cell->HasChoiceList()) cell->HandleKeyDown(event);
+  return cell && &cell->GetContext() == this && !cell->HasChoiceList() ? cell : nullptr;
 }
 
 void VFormListContext::HandleKey(const EventRecord& event) {
-  if (fPendingClick && TypesOrDeletes(event)) return TypeIntoClickedCell(event);
+  if (fPendingClick && IsForText(event)) {
+    if (VFormObject* cell = OpenClickedCell()) cell->HandleKeyDown(event);
+    return;
+  }
   DropPendingClick();
   if (Refresh()) return;
   const int16_t key = VirtualKeyToChar(static_cast<uint8_t>(event.message >> 8));

@@ -320,11 +320,16 @@ bool VFormListContext::DeleteHighlighted(bool ask) {
     count = CountHighlighted();
     if (count == 0) return false;
   }
-  const TextId question = count == 1 ? kAskDeleteRecordText : kAskDeleteRecordsText;
   {
     if (ask) DrawFormFrameNow(*this);  // behind the question rows only show what they have shown
     const auto nesting = MessagesMayCome(*this);
-    if (ask && !AlertDeleteRecords(FindFormWindowRef(*this), question, {count})) return false;
+    const WindowRef window = FindFormWindowRef(*this);
+    // Return may have ended a text that was meant for a cell. It costs one record at most.
+    const auto mayDelete = [&] {
+      return count == 1 ? AlertDeleteRecord(window, kAskDeleteRecordText)
+                        : AlertDelete(window, kAskDeleteRecordsText, {count});
+    };
+    if (ask && !mayDelete()) return false;
   }
   if (!EndRowEntry(false) || !StartOwnTransaction() || !DeleteRecords(record)) return false;
   AfterDelete();
