@@ -134,6 +134,31 @@ TEST(EntryCommands, MethodsGoOnWithTheRelatedRecordsThatTheyHadBeforeAList) {
   EXPECT_TRUE(Has(dump, "\"has seen them\""));
 }
 
+TEST(EntryCommands, WhoIsPickedFromAListAndWorksForNobodyGetsNoEarlierFirm) {
+  const std::string dump = RunInSample(
+      "If (Undefined(<>vBegun))\n"
+      "<>vBegun:=1\n"
+      "$process:=New process(\"ATry\";65536;\"Work\")\n"  // where no other list is open
+      "Else\n"
+      "Create record([People])\n"
+      "[People]Name:=\"Free\"\n"
+      "Save record([People])\n"
+      "Query([Companies];[Companies]ID;=;1)\n"
+      "Query([People];[People]Name;=;\"Free\")\n"
+      "Modify selection([People];1;False;*)\n"
+      "[People]Name:=\"works for \"+[Companies]Name\n"
+      "Save record([People])\n"
+      "End if\n",
+      R"(
+    wait "People"
+    click obj "Name" 1
+    idle 30
+    key escape
+    idle 30
+)");
+  EXPECT_TRUE(Has(dump, "\"works for \""));
+}
+
 // Buttons below the rows end the list while one is being entered.
 TEST(EntryCommands, RowsOfASelectionAreKeptWithOKAndDroppedWithCancel) {
   const std::string dump = RunInSample(

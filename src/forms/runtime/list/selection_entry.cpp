@@ -22,7 +22,7 @@ namespace {
 // where the list leaves none, as behind a row that was entered.
 class RelatedInHand {
  public:
-  explicit RelatedInHand(int16_t table) {
+  explicit RelatedInHand(int16_t table) : fTable(table) {
     TableSet related;
     MarkRelatedTables(related, GetTable(table));
     related.Remove(table);
@@ -31,6 +31,8 @@ class RelatedInHand {
         fRecords.push_back({state->table, state->record, state->ledFrom});
   }
   ~RelatedInHand() {
+    // A row that was picked may relate to nobody.
+    if (const TableState* row = StateOfTable(fTable); row && row->isLoaded) return;
     for (const InHand& one : fRecords) {
       TableState* state = StateOfTable(one.table);
       if (!state || state->isLoaded) continue;
@@ -48,6 +50,7 @@ class RelatedInHand {
     int32_t record;
     int16_t ledFrom;
   };
+  const int16_t fTable;
   std::vector<InHand> fRecords;
 };
 
