@@ -138,7 +138,9 @@ bool VDBTableContext_Table::LoadRecordAt(int32_t position, FollowRelations follo
   // One that was only looked at is loaded anew for those who want to change it.
   if (isThere && (!fState.withoutLock || fState.isReadOnly)) {
     fState.isReleased = false;  // it is kept from now on
-    return true;
+    // A method that sorts or searches has made it the current one, and followed no relations.
+    return !follow.manyToOne || LoadRelatedRecords(OwnerTable(), {.manyToOne = true}, Definition(),
+                                                   fState.buffer.get());
   }
   LoadRecord(record, OwnerTable(), follow);
   fState.position = position;

@@ -9,6 +9,7 @@
 #include "data/records/entered_record.h"
 #include "data/records/record_save.h"
 #include "data/records/run_locks.h"
+#include "data/records/table_context.h"
 #include "tests/data/records/records_fixture.h"
 #include "toolbox/core/run_state.h"
 
@@ -121,6 +122,16 @@ TEST_F(RelatedRecordsTest, GiveWayToThoseOfOtherFields) {
     Enter(kFirmOfPerson, 0);
     EXPECT_EQ(Country(), "Spain") << "his home still leads there";
   }
+}
+
+// A method has sorted or searched, which follows no relations; a list goes on with the first one.
+TEST_F(RelatedRecordsTest, AreThoseOfTheFirstRowBehindASearch) {
+  LoadRecord(kBob, kPeople, kAllRelations);
+  LoadRecord(1, kFirms, kAllRelations);
+  EXPECT_EQ(Country(), "Spain");
+  SelectAllRecords(kPeople);
+  EXPECT_TRUE(VDBTableContext::Make(GetTable(kPeople))->LoadRecordAt(0, {.manyToOne = true}));
+  EXPECT_EQ(Text(kPeople, 2) + ", " + Text(kFirms, 2) + ", " + Country(), "Ann, Rio, Brazil");
 }
 
 // A method has looked at one, and then for another.
