@@ -326,6 +326,7 @@ bool SaveRecordAndSelect(int16_t table) {
   TableState* state = StateOfTable(table);
   if (!HasRecord(state)) return true;
   if (state->record != kNewRecord) return UpdateRecord(table);
+  if (state->withoutLock) return true;  // a copy of one that a form enters, and will store
   if (!SaveCurrentRecord(table)) {
     SetSelectionSize(table, 0);
     return false;

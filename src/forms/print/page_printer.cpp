@@ -51,10 +51,12 @@ TableSet ListRelatedTables(const std::vector<PrintedForm>& forms) {
   return tables;
 }
 
-TableSet ListTablesInHandBeside(int16_t printed) {
-  TableSet tables;
-  for (const auto& state : gRecordHost.Current().tables)
-    if (state->isLoaded && state->table != printed) tables.Add(state->table);
+// With those that the printed table names, which methods may have looked for themselves.
+TableSet ListNamedTables(const std::vector<PrintedForm>& forms) {
+  TableSet tables = ListRelatedTables(forms);
+  const int16_t printed = forms.front().form->GetTableNumber();
+  for (int16_t table = 1; table <= CountTables(); ++table)
+    if (table != printed && NamesRecordsOf(GetTable(printed), table)) tables.Add(table);
   return tables;
 }
 
@@ -229,8 +231,7 @@ bool PagePrinter::NextPage() {
 }
 
 void PagePrinter::BreakPage() {
-  PrintBeside(ListTablesInHandBeside(forms.front().form->GetTableNumber()),
-              [this] { PrintEndAndHeads(); });
+  PrintBeside(ListNamedTables(forms), [this] { PrintEndAndHeads(); });
 }
 
 void PagePrinter::PrintEndAndHeads() {

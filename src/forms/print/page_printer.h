@@ -44,8 +44,8 @@ class PagePrinter {
 
   // For heads, feet and groups, whose methods may look up what stands there: the record on the page
   // goes on with those that relations have led to, or with none where these have found none. Others,
-  // such as rates, are for what stands below. Turning the page leaves them as they were, too: it may
-  // come anywhere in a record or a group.
+  // such as rates, are for what stands below. Turning the page, which may come anywhere in a group,
+  // also leaves what the printed record names, where the group's head has looked for that itself.
   void PrintBesideRecord(const std::function<void()>& areas) const;
   bool keepsRows = false;  // the same with the records that its subforms list
 
