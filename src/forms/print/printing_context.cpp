@@ -102,8 +102,22 @@ int16_t VPrintingFormContext::LowestObject() {
 
 std::vector<VPrintingFormContext::Place> VPrintingFormContext::PlacesOfObjects() {
   std::vector<Place> places;
-  for (const FormObjectRecord& record : CurrentChain())
-    places.push_back({record.bounds, record.isHidden});
+  for (const FormObjectRecord& record : CurrentChain()) {
+    Place& place = places.emplace_back(record.bounds, record.isHidden);
+    const auto* control = dynamic_cast<const ControlRecord*>(&record);
+    const auto* text = dynamic_cast<const TextRecord*>(&record);
+    const auto* shape = dynamic_cast<const ShapeRecord*>(&record);
+    if (control) place.format = control->format;
+    if (control || text) {
+      const TextLook& look = control ? control->text : text->text;
+      place.text = {look.font, look.size, look.face, look.justification};
+      place.foreColour = look.foreColour;
+      place.backColour = look.backColour;
+    } else if (shape) {
+      place.foreColour = shape->foreColour;
+      place.backColour = shape->backColour;
+    }
+  }
   return places;
 }
 

@@ -5,10 +5,12 @@
 #include <array>
 #include <cstdint>
 #include <functional>
+#include <tuple>
 #include <vector>
 
 #include "data/records/lists_behind.h"
 #include "forms/model/runtime/form_context.h"
+#include "toolbox/core/pstring.h"
 
 namespace zv {
 
@@ -52,7 +54,7 @@ class VPrintingFormContext final : public VFormContext {
   explicit VPrintingFormContext(TableDefinition table) : VFormContext(table, true) {}
 
   bool LoadForm(const FormReference& form);  // with its methods
-  // Undoes what the methods of a record did to places and visibility, but for recorded shifts.
+  // Undoes what the methods of a record did to places and looks, but for recorded shifts.
   void ResetObjects();
 
   PrintMarkers markers;
@@ -76,6 +78,9 @@ class VPrintingFormContext final : public VFormContext {
   struct Place {
     Rect bounds;
     bool isHidden;
+    PStr<255> format = {};
+    std::tuple<int16_t, int16_t, uint8_t, int16_t> text = {};  // font, size, face, justification
+    int32_t foreColour = 0, backColour = 0;
     bool operator==(const Place&) const = default;
   };
 
