@@ -1344,6 +1344,65 @@ End if
     EXPECT_EQ(Count(text, person), 1) << text;
 }
 
+TEST_F(ProgramPrints, SortedRowsWithTheirTotalAndTheOwnerBelowAndEachFirmInItsOwnFormat) {
+  std::string database = PrepareSample();
+  const std::string paid = "field 6 \"Paid\" boolean\n";
+  database.insert(database.find(paid) + paid.size(),
+                  "  field 7 \"Seller\" longint -> 2.1 auto-one\n");
+  const std::string rating = "field 9 \"Rating\" integer\n";
+  database.insert(database.find(rating) + rating.size(),
+                  "  field 10 \"Owner\" longint -> 2.1 auto-one\n");
+  const std::string home = TestHomeFolder();
+  std::ofstream(home + "/data/companies.csv")
+      << "ID,Name,Turnover,Owner\n1,Firm 001,100,2\n2,Firm 002,200,0\n";
+  std::ofstream(home + "/data/people.csv") << "ID,Company,Name\n1,1,Ann\n2,2,Bob\n";
+  std::ofstream(home + "/data/invoices.csv")
+      << "ID,Company,Item,Amount,Seller\n1,1,Lamp,10,1\n2,1,Desk,20,2\n3,2,Chair,5,2\n"
+         "4,2,Shelf,7,1\n";
+  std::ofstream(home + "/forms/sells.form") << R"(form "Sells"
+page portrait
+size auto 0 0
+markers header 20 detail 122 break 122 footer 122
+field Name at 0,22 100x16
+field Turnover at 110,22 100x16 format="##0 EUR"
+subform Invoices at 0,42 300x56 table=Invoices list="Sold" detail="Entry" prints=cut
+show vSum at 0,102 100x16
+field [People]Name at 110,102 100x16 name=Owner
+method <<
+If (Form event=23)
+Order by([Invoices]ID;<)
+If ([Companies]ID=1)
+Set format([Companies]Turnover;"##0 USD")
+End if
+End if
+>>
+)";
+  std::ofstream(home + "/forms/sold.form") << R"(form "Sold"
+markers header 2 detail 20 break 20 footer 20
+field Item at 0,3 100x16
+field [People]Name at 110,3 100x16
+method <<
+If (Form event=5)
+vTotal:=0
+End if
+If (Form event=23)
+vTotal:=vTotal+[Invoices]Amount
+vSum:="sum "+Number to text(vTotal)
+End if
+>>
+)";
+  database +=
+      "\nform 1 \"Sells\" paper from forms/sells.form\n"
+      "form 3 \"Sold\" none from forms/sold.form\n";
+  const std::string text = PrintedList(ServerProcess(database), "Companies", "Sells");
+  EXPECT_EQ(LineWith(text, "Desk"), "Desk Bob") << text;
+  EXPECT_EQ(LineWith(text, "Shelf"), "Shelf Ann");
+  EXPECT_EQ(LineWith(text, "sum 30"), "sum 30 Bob") << "who owns the firm";
+  EXPECT_EQ(LineWith(text, "sum 12"), "sum 12");
+  EXPECT_EQ(LineWith(text, "Firm 001"), "Firm 001 100 USD");
+  EXPECT_EQ(LineWith(text, "Firm 002"), "Firm 002 200 EUR");
+}
+
 TEST_F(ProgramPrints, FormsThatLookForTheirRecordThemselves) {
   std::string database = PrepareSample();
   std::ofstream(TestHomeFolder() + "/methods/badges.txt")

@@ -230,7 +230,10 @@ void DetailPrinter::PrintMeasured(VPrintingFormContext& form, Pages pages) {
     if (fPages.IsStopped() || !next.object) break;
     if (const SubformRecord* subform = AsSubformRecord(&next.object->GetRecord())) {
       PrintWithOthersBeside(*next.object.get(), HeightOfRows(*subform, 1), pages, [&] {
-        PrintSubform(*subform, nullptr, [this](VPrintingFormContext& rows) { PrintAllRows(rows); });
+        fPages.PrintListBesideRecord([&] {
+          PrintSubform(*subform, nullptr,
+                       [this](VPrintingFormContext& rows) { PrintAllRows(rows); });
+        });
       });
     } else if (auto* list = dynamic_cast<VFormGrid*>(next.object.get())) {
       const auto [count, height, headerHeight] = list->GetPaperRows();
@@ -303,8 +306,7 @@ void DetailPrinter::PrintFixed(PrintBand band, Pages pages) {
       }
       part.bottom = static_cast<int16_t>(band.top + std::min<int>(band.Height(), room));
     }
-    fPages.DrawBand(on, part, IsFixed);
-    PrintFramedSubforms(part, pages);
+    PrintPart(part, pages);
     fPages.MoveTo(fPages.Position() + part.Height());
     band.top = part.bottom;
     isTurned = false;
@@ -312,26 +314,39 @@ void DetailPrinter::PrintFixed(PrintBand band, Pages pages) {
   PrintIdleStep();
 }
 
-void DetailPrinter::PrintFramedSubforms(PrintBand band, Pages pages) {
+// In the order of the form: what comes behind a subform may show what its rows have worked out.
+void DetailPrinter::PrintPart(PrintBand band, Pages pages) {
   const int16_t top = fPages.Position();
-  int number = 0;
+  int drawn = 0, number = 0;  // of the form's objects
+  const auto drawUpTo = [&](int last) {
+    const PrintedForm& on = fPages.forms.back();
+    fPages.DrawBand(on, band, [&](VFormObject& object) {
+      const int place = on.form->CurrentChain().IndexOf(&object.GetRecord());
+      return place >= drawn && place < last && IsFixed(object);
+    });
+    drawn = last;
+  };
   for (FormObjectRecord& record : fPages.forms.back().form->CurrentChain()) {
     ++number;
     const SubformRecord* subform = AsSubformRecord(&record);
     const Rect& place = record.bounds;
     if (!subform || record.isHidden || subform->options & kExpands) continue;
     if (place.top < band.top || place.top >= band.bottom) continue;
+    drawUpTo(number);
     fPages.MoveTo(top + place.top - band.top);
     const int room = fPages.Room() > 0 ? fPages.Room() : fPages.Limit() - fPages.Position();
     const auto bottom =
         static_cast<int16_t>(fPages.Position() + std::min<int>(place.bottom - place.top, room));
     const bool continues = pages == Pages::kMayBreak && subform->options & kContinues;
     Continuation from = continues ? fContinued[number] : Continuation();
-    PrintSubform(*subform, &bottom,
-                 [&](VPrintingFormContext& rows) { PrintFittingRows(rows, from); });
+    fPages.PrintListBesideRecord([&] {
+      PrintSubform(*subform, &bottom,
+                   [&](VPrintingFormContext& rows) { PrintFittingRows(rows, from); });
+    });
     if (continues) fContinued[number] = from;
     fPages.MoveTo(top);
   }
+  drawUpTo(INT32_MAX);
 }
 
 TableDefinition DetailPrinter::TableOfRows(const SubformRecord& subform) const {

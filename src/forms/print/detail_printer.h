@@ -58,7 +58,7 @@ class DetailPrinter {
   void PrintInParts(VFormObject& object, GrownContent& content,
                     const std::function<void(int32_t from, int32_t height)>& print);
   void PrintListBox(VFormGrid& list);
-  void PrintFramedSubforms(PrintBand band, Pages pages);
+  void PrintPart(PrintBand band, Pages pages);
   // None: a form can contain itself, but the records of its table are on their way already.
   TableDefinition TableOfRows(const SubformRecord& subform) const;
   // With its head and end and so many records at most, unless some of them grow.

@@ -127,13 +127,24 @@ void PagePrinter::PrintBesideRecord(const std::function<void()>& areas) const {
 void PagePrinter::PrintBeside(const TableSet& records, const std::function<void()>& areas) const {
   if (std::ranges::none_of(forms, [](const PrintedForm& on) { return MayRunMethods(*on.form); }))
     return areas();
+  KeepInHandDuring(records, [&] {
+    std::optional<RowsOfOpenRecord> rows;
+    if (keepsRows) rows.emplace(ListTablesOfRows(forms.front().form->GetTableNumber()));
+    areas();
+  });
+}
+
+void PagePrinter::PrintListBesideRecord(const std::function<void()>& list) const {
+  KeepInHandDuring(ListRelatedTables(forms), list);
+}
+
+void PagePrinter::KeepInHandDuring(const TableSet& records,
+                                   const std::function<void()>& others) const {
   const TableSet missing = ListTablesWithoutRecord(forms);
   const EnteredRecords kept(records);
   for (const auto& state : gRecordHost.Current().tables)
     if (records.Has(state->table)) KeepEnteredRecord(*state);
-  std::optional<RowsOfOpenRecord> rows;
-  if (keepsRows) rows.emplace(ListTablesOfRows(forms.front().form->GetTableNumber()));
-  areas();
+  others();
   for (const auto& state : gRecordHost.Current().tables)
     if (missing.Has(state->table)) UnloadCurrentRecord(state->table);
 }

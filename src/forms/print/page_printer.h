@@ -48,6 +48,8 @@ class PagePrinter {
   // also leaves what the printed record names, where the group's head has looked for that itself.
   void PrintBesideRecord(const std::function<void()>& areas) const;
   bool keepsRows = false;  // the same with the records that its subforms list
+  // Its rows may lead to others of the tables that the record around them leads to.
+  void PrintListBesideRecord(const std::function<void()>& list) const;
 
   // Runs the methods that want the event, then draws the area as they left it and moves below it.
   void PrintArea(const PrintedForm& on, int32_t event, const BandOf& bandOf);
@@ -64,6 +66,7 @@ class PagePrinter {
 
  private:
   void PrintBeside(const TableSet& records, const std::function<void()>& areas) const;
+  void KeepInHandDuring(const TableSet& records, const std::function<void()>& others) const;
   void PrintEndAndHeads();  // of one page, and of the next one
   void CheckSession();
   bool HasAborted();
