@@ -345,7 +345,7 @@ OwnedValue FormPrinter::SortValue(int level) {
   const SortCriterion& criterion = fCriteria[static_cast<size_t>(level) - 1];
   if (criterion.formula) {
     OwnedValue value;
-    fPages.KeepRecordsDuring([&] {
+    fPages.KeepRecordsDuring([&](const auto&) {
       value = ExecuteFormula(
           criterion.formula.get(),
           {.records = fForm->GetTableContext(), .table = fState.table, .form = fForm.get()});

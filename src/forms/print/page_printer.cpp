@@ -159,9 +159,9 @@ void PagePrinter::PrintArea(const PrintedForm& on, int32_t event, const BandOf& 
 
 bool PagePrinter::RunEvent(VPrintingFormContext& form, int32_t event, PrintBand band) {
   return band.Height() == 0 || RunMethods([&] {
-           KeepRecordsDuring([&] {
-             form.ExecuteObjectsInBand(event, band.top + 1, band.bottom - 1, NoteSelections);
-             NoteSelections();
+           KeepRecordsDuring([&](const std::function<void()>& comeBack) {
+             form.ExecuteObjectsInBand(event, band.top + 1, band.bottom - 1, comeBack);
+             comeBack();
              if (!FormEventStopped() && FormHasEventEnabled(form.GetForm(), event))
                form.ExecuteFormMethod(event);
            });
@@ -169,7 +169,7 @@ bool PagePrinter::RunEvent(VPrintingFormContext& form, int32_t event, PrintBand 
 }
 
 // Those of a row may look for others of the table around it, and a page's head for those of rows.
-void PagePrinter::KeepRecordsDuring(const std::function<void()>& methods) const {
+void PagePrinter::KeepRecordsDuring(const Methods& methods) const {
   struct Place {
     const PrintedForm& on;
     const TableState& state;
@@ -178,10 +178,17 @@ void PagePrinter::KeepRecordsDuring(const std::function<void()>& methods) const 
   std::vector<Place> places;
   for (const PrintedForm& on : forms)
     if (on.returnsTo) places.push_back({on, *StateOfTable(on.form->GetTableNumber())});
+  const auto comeBack = [&places] {
+    for (Place& one : places) {
+      if (one.state.otherSelections == one.selections) continue;
+      one.on.returnsTo(one.record, one.position);
+      one.selections = one.state.otherSelections;
+    }
+    NoteSelections();
+  };
   NoteSelections();
-  methods();
-  for (const Place& one : places)
-    if (one.state.otherSelections != one.selections) one.on.returnsTo(one.record, one.position);
+  methods(comeBack);
+  comeBack();
 }
 
 bool PagePrinter::RunMethods(const std::function<void()>& run) {

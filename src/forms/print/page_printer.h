@@ -56,7 +56,9 @@ class PagePrinter {
   // Only runs them. False: one of them has ended the printing.
   bool RunEvent(VPrintingFormContext& form, int32_t event, PrintBand band);
   bool RunMethods(const std::function<void()>& run);  // the same with methods of no form
-  void KeepRecordsDuring(const std::function<void()>& methods) const;  // see `returnsTo`
+  // See `returnsTo`. Whoever runs several methods comes back between them, too.
+  using Methods = std::function<void(const std::function<void()>& comeBack)>;
+  void KeepRecordsDuring(const Methods& methods) const;
   // Only draws, from the position on.
   void DrawBand(const PrintedForm& on, PrintBand band, const Takes& takes);
 
