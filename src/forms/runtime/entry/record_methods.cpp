@@ -168,11 +168,10 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
     DropPushedRecord(*state);
 }
 
-// That the form is to go on with. Others were needed for a moment only, as those that relations
-// have led to.
+// That the form is to go on with. Others were needed for a moment only.
 bool EntryRecord::IsNextRecord(const TableState& state, int32_t selections) const {
   const bool isStep = fEntry.recordNumber >= 0 && state.record >= 0 &&
-                      state.selectionChanges == selections && state.ledFrom == 0 && MayAsk(fEntry);
+                      state.selectionChanges == selections && MayAsk(fEntry);
   return fIsTaken && (isStep || state.record == kNewRecord);
 }
 
