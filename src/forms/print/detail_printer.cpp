@@ -197,6 +197,7 @@ bool DetailPrinter::Print() {
 bool DetailPrinter::PrintOnce() {
   VPrintingFormContext& form = *fPages.forms.back().form;
   form.ResetObjects();
+  const StRecordLooks looks(form);
   const int32_t height = MeasureDetail(form);
   if (height > fPages.Room() && fPages.Position() > fPages.forms.back().headerHeight)
     fPages.BreakPage();
@@ -425,6 +426,7 @@ void DetailPrinter::PrintFittingRows(VPrintingFormContext& rows, Continuation& f
   for (; from.row < records.GetRecordsInSelection() && !fPages.IsStopped(); ++from.row) {
     if (!LoadRow(records, from.row, follow)) continue;
     rows.ResetObjects();
+    const StRecordLooks looks(rows);
     if (MeasureDetail(rows) <= fPages.Room()) {
       const auto outer = std::exchange(fContinued, {});
       PrintMeasured(rows, Pages::kStays);

@@ -135,7 +135,13 @@ void PagePrinter::PrintBeside(const TableSet& records, const std::function<void(
 }
 
 void PagePrinter::PrintListBesideRecord(const std::function<void()>& list) const {
-  KeepInHandDuring(ListRelatedTables(forms), list);
+  const TableSet named = ListNamedTables(forms);
+  TableSet without = named;
+  for (const auto& state : gRecordHost.Current().tables)
+    if (state->isLoaded) without.Remove(state->table);
+  KeepInHandDuring(named, list);
+  for (const auto& state : gRecordHost.Current().tables)
+    if (without.Has(state->table)) UnloadCurrentRecord(state->table);
 }
 
 void PagePrinter::KeepInHandDuring(const TableSet& records,

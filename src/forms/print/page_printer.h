@@ -43,12 +43,14 @@ class PagePrinter {
   int16_t LargestRoom() const;  // on a new page
 
   // For heads, feet and groups, whose methods may look up what stands there: the record on the page
-  // goes on with those that relations have led to, or with none where these have found none. Others,
-  // such as rates, are for what stands below. Turning the page, which may come anywhere in a group,
-  // also leaves what the printed record names, where the group's head has looked for that itself.
+  // goes on with those that relations have led to, or with none where these have found none.
+  // Others, such as rates, are for what stands below. Turning the page, which may come anywhere in
+  // a group, also leaves what the printed record names, where the group's head has looked for that
+  // itself.
   void PrintBesideRecord(const std::function<void()>& areas) const;
   bool keepsRows = false;  // the same with the records that its subforms list
-  // Its rows may lead to others of the tables that the record around them leads to.
+  // Its rows may lead to others of the tables that the record around them names, by relations or by
+  // a method.
   void PrintListBesideRecord(const std::function<void()>& list) const;
 
   // Runs the methods that want the event, then draws the area as they left it and moves below it.

@@ -102,22 +102,8 @@ int16_t VPrintingFormContext::LowestObject() {
 
 std::vector<VPrintingFormContext::Place> VPrintingFormContext::PlacesOfObjects() {
   std::vector<Place> places;
-  for (const FormObjectRecord& record : CurrentChain()) {
-    Place& place = places.emplace_back(record.bounds, record.isHidden);
-    const auto* control = dynamic_cast<const ControlRecord*>(&record);
-    const auto* text = dynamic_cast<const TextRecord*>(&record);
-    const auto* shape = dynamic_cast<const ShapeRecord*>(&record);
-    if (control) place.format = control->format;
-    if (control || text) {
-      const TextLook& look = control ? control->text : text->text;
-      place.text = {look.font, look.size, look.face, look.justification};
-      place.foreColour = look.foreColour;
-      place.backColour = look.backColour;
-    } else if (shape) {
-      place.foreColour = shape->foreColour;
-      place.backColour = shape->backColour;
-    }
-  }
+  for (const FormObjectRecord& record : CurrentChain())
+    places.push_back({record.bounds, record.isHidden});
   return places;
 }
 
@@ -177,6 +163,39 @@ void VPrintingFormContext::ApplyShift(const Shift& shift) {
     object.SetRect(place, false);
     return false;
   });
+}
+
+StRecordLooks::StRecordLooks(VPrintingFormContext& form) : fForm(form) {
+  for (FormObjectRecord& record : form.CurrentChain()) {
+    Look& look = fLooks.emplace_back();
+    if (const auto* control = dynamic_cast<ControlRecord*>(&record)) {
+      look = {control->format, control->text};
+    } else if (const TextRecord* text = AsTextRecord(&record)) {
+      look.text = text->text;
+    } else if (const ShapeRecord* shape = AsShapeRecord(&record)) {
+      look.text.foreColour = shape->foreColour;
+      look.text.backColour = shape->backColour;
+    }
+  }
+}
+
+StRecordLooks::~StRecordLooks() {
+  const PrintBand detail = fForm.markers.Detail();
+  size_t next = 0;
+  for (FormObjectRecord& record : fForm.CurrentChain()) {
+    if (next == fLooks.size()) break;
+    const Look& look = fLooks[next++];
+    if (record.bounds.top < detail.top || record.bounds.top >= detail.bottom) continue;
+    if (auto* control = dynamic_cast<ControlRecord*>(&record)) {
+      control->format = look.format;
+      control->text = look.text;
+    } else if (TextRecord* text = AsTextRecord(&record)) {
+      text->text = look.text;
+    } else if (ShapeRecord* shape = AsShapeRecord(&record)) {
+      shape->foreColour = look.text.foreColour;
+      shape->backColour = look.text.backColour;
+    }
+  }
 }
 
 StPrintedTable::StPrintedTable(int16_t table)

@@ -5,7 +5,6 @@
 #include <array>
 #include <cstdint>
 #include <functional>
-#include <tuple>
 #include <vector>
 
 #include "data/records/lists_behind.h"
@@ -54,7 +53,7 @@ class VPrintingFormContext final : public VFormContext {
   explicit VPrintingFormContext(TableDefinition table) : VFormContext(table, true) {}
 
   bool LoadForm(const FormReference& form);  // with its methods
-  // Undoes what the methods of a record did to places and looks, but for recorded shifts.
+  // Undoes what the methods of a record did to places and visibility, but for recorded shifts.
   void ResetObjects();
 
   PrintMarkers markers;
@@ -78,9 +77,6 @@ class VPrintingFormContext final : public VFormContext {
   struct Place {
     Rect bounds;
     bool isHidden;
-    PStr<255> format = {};
-    std::tuple<int16_t, int16_t, uint8_t, int16_t> text = {};  // font, size, face, justification
-    int32_t foreColour = 0, backColour = 0;
     bool operator==(const Place&) const = default;
   };
 
@@ -92,6 +88,25 @@ class VPrintingFormContext final : public VFormContext {
   int32_t fOffsetH = 0, fOffsetV = 0;
   std::vector<Shift> fShifts;
   std::vector<Place> fPlaces;  // where each record finds the objects
+};
+
+// While it lives, a record is printed. Formats, colours and letters that its methods give it are
+// its own; what a head has given all records stays.
+class StRecordLooks {
+ public:
+  explicit StRecordLooks(VPrintingFormContext& form);
+  ~StRecordLooks();
+  StRecordLooks(const StRecordLooks&) = delete;
+  StRecordLooks& operator=(const StRecordLooks&) = delete;
+
+ private:
+  struct Look {
+    PStr<255> format = {};
+    TextLook text = {};  // shapes only have its colours
+  };
+
+  VPrintingFormContext& fForm;
+  std::vector<Look> fLooks;  // of its objects
 };
 
 // While it lives, records of the table are printed: relations put no others in their place.
