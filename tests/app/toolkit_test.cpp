@@ -300,7 +300,7 @@ TEST_F(ToolKitTest, AnItemGetsWhatIsChosenRightBehindItsName) {
     key cmd+q
   )steps");
   EXPECT_TRUE(Has(stored,
-                  "    item \"Total\" method \"Count\" key K picture 2 process\n"
+                  "    item \"Total\" method \"Count\" process key K picture 2\n"
                   "    item \"Leave\" action 27\n"
                   "    item \"Count in a Process\""))
       << stored;
