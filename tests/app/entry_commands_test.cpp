@@ -109,19 +109,25 @@ TEST(EntryCommands, ShowSelections) {
   EXPECT_TRUE(Has(dump, "\"seen 3\""));
 }
 
-// The user has clicked below the rows, so that none is highlighted.
-TEST(EntryCommands, MethodsGoOnWithTheRelatedRecordsThatTheyHadBeforeAList) {
-  const std::string dump = RunInSample(
+// Where no other list is open.
+std::string RunInOwnProcess(const std::string& method, const std::string& script) {
+  return RunInSample(
       "If (Undefined(<>vBegun))\n"
       "<>vBegun:=1\n"
-      "$process:=New process(\"ATry\";65536;\"Work\")\n"  // where no other list is open
-      "Else\n"
+      "$process:=New process(\"ATry\";65536;\"Work\")\n"
+      "Else\n" +
+          method + "End if\n",
+      script);
+}
+
+// The user has clicked below the rows, so that none is highlighted.
+TEST(EntryCommands, MethodsGoOnWithTheRelatedRecordsThatTheyHadBeforeAList) {
+  const std::string dump = RunInOwnProcess(
       "Query([Companies];[Companies]ID;=;1)\n"
       "Relate many([Companies]ID)\n"
       "Modify selection([People];1;False;*)\n"
       "[Companies]Notes:=\"has seen them\"\n"
-      "Save record([Companies])\n"
-      "End if\n",
+      "Save record([Companies])\n",
       R"(
     wait "People"
     click obj "Name" 1
@@ -135,11 +141,7 @@ TEST(EntryCommands, MethodsGoOnWithTheRelatedRecordsThatTheyHadBeforeAList) {
 }
 
 TEST(EntryCommands, WhoIsPickedFromAListAndWorksForNobodyGetsNoEarlierFirm) {
-  const std::string dump = RunInSample(
-      "If (Undefined(<>vBegun))\n"
-      "<>vBegun:=1\n"
-      "$process:=New process(\"ATry\";65536;\"Work\")\n"  // where no other list is open
-      "Else\n"
+  const std::string dump = RunInOwnProcess(
       "Create record([People])\n"
       "[People]Name:=\"Free\"\n"
       "Save record([People])\n"
@@ -147,8 +149,7 @@ TEST(EntryCommands, WhoIsPickedFromAListAndWorksForNobodyGetsNoEarlierFirm) {
       "Query([People];[People]Name;=;\"Free\")\n"
       "Modify selection([People];1;False;*)\n"
       "[People]Name:=\"works for \"+[Companies]Name\n"
-      "Save record([People])\n"
-      "End if\n",
+      "Save record([People])\n",
       R"(
     wait "People"
     click obj "Name" 1

@@ -159,16 +159,21 @@ TEST(UserEnvironment, AQuestionKeepsTheKeysAfterAClickBesideIt) {
   EXPECT_TRUE(WasSaved(server));
 }
 
-// The click may still become a double click. The keys don't delete the record meanwhile.
-TEST(UserEnvironment, ACellTakesWhatIsTypedRightBehindTheClick) {
+// Two records, whose list takes what is typed.
+std::string PrepareNotes() {
   std::ofstream(TestHomeFolder() + "/notes.csv") << "Text\nfirst\nsecond\n";
-  ServerProcess server(R"(database "Notes"
+  return R"(database "Notes"
 table 1 "Notes"
   field 1 "Text" alpha 80
 user 1 "Designer"
 user 2 "Administrator"
 data 1 from notes.csv
-)");
+)";
+}
+
+// The click may still become a double click. The keys don't delete the record meanwhile.
+TEST(UserEnvironment, ACellTakesWhatIsTypedRightBehindTheClick) {
+  ServerProcess server(PrepareNotes());
   ExpectCleanRun(server, R"(
     wait "Notes: 2 of 2"
     click obj "Text" 2
@@ -186,14 +191,7 @@ data 1 from notes.csv
 
 // Not all records, which the next key would delete.
 TEST(UserEnvironment, SelectAllRightBehindTheClickMeansTheTextOfTheCell) {
-  std::ofstream(TestHomeFolder() + "/notes.csv") << "Text\nfirst\nsecond\n";
-  ServerProcess server(R"(database "Notes"
-table 1 "Notes"
-  field 1 "Text" alpha 80
-user 1 "Designer"
-user 2 "Administrator"
-data 1 from notes.csv
-)");
+  ServerProcess server(PrepareNotes());
   ExpectCleanRun(server, R"(
     wait "Notes: 2 of 2"
     click obj "Text" 2
