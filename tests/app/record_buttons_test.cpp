@@ -1109,6 +1109,113 @@ Delete selection([People])
   EXPECT_TRUE(Has(dump, R"((3, "RioRioOslo)"));
 }
 
+// The firm whose form is open belongs to its own people alone.
+TEST_F(RecordButtonsTest, OfAnEntryFollowRelationsPastItsRecord) {
+  const std::string dump = Work(std::string(kRenameFirst) + R"(
+    click obj "bTry"
+    idle 20
+    png tried.png
+    click obj "bOK"
+    wait "Firms: 3 of 3"
+  )",
+                                {{"firm.form", std::string(kEntry) + R"(
+method bTry <<
+Select all records([People])
+While (Not(End of selection([People])))
+Relate one([People])
+[Firms]Hours:=[Firms]Hours+100
+Save record([Firms])
+Next record([People])
+End while
+>>
+)"}});
+  for (const char* firm : {R"((1, "Bergen", 201))", R"((3, "Oslo", 103))"})
+    EXPECT_TRUE(Has(dump, firm)) << dump;
+}
+
+// A list that a button shows goes by the firm of each row, and so do methods of a form there.
+TEST_F(RecordButtonsTest, OfAnEntryShowOthersWithTheirOwn) {
+  const std::string dump = Work(std::string(kRenameFirst) + R"(
+    click obj "bTry"
+    wait obj "Name" 3
+    png list.png
+    click obj "Name" 3 x2
+    wait obj "bDone"
+    click obj "Hours"
+    type "1"
+    click obj "bDone"
+    wait obj "Name" 3
+    key escape
+    wait "Entry for Firms"
+    click obj "bOK"
+    wait "Firms: 3 of 3"
+  )",
+                                {{"firm.form", std::string(kEntry) + R"(
+method bTry <<
+vSeen:=""
+Select all records([People])
+Modify selection([People];1;False;*)
+[Firms]Name:=[Firms]Name+vSeen
+>>
+)"},
+                                 {"people.form", std::string(kRows) + R"(
+field [Firms]Name at 230,2 100x16 readonly name=Firm
+on +8
+method <<
+If ((Form event=8) & (Length(vSeen)<10))
+vSeen:=vSeen+[Firms]Name
+End if
+>>
+)"},
+                                 {"person.form", R"(form "Entry"
+field Name at 10,10 200x22
+field Hours at 10,40 60x22
+default bDone "Done" at 90,150 70x20 action=accept
+method <<
+If (Form event=3)
+Relate one([People])
+[People]Name:="at "+[Firms]Name
+End if
+>>
+)"}});
+  for (const char* record : {R"((1, "BergenRioRioOslo", 1))", R"((3, "at Oslo", 3, )"})
+    EXPECT_TRUE(Has(dump, record)) << record << dump;
+}
+
+// A firm names its contact, who works for another one; the form's own record stays in both.
+TEST_F(RecordButtonsTest, OfAnEntryKeepItsRecordWhereRelationsGoInACircle) {
+  std::string database = kDatabase;
+  const std::string hours = "\n  field 3 \"Hours\" longint\n";
+  database.insert(database.find(hours) + hours.size(),
+                  "  field 4 \"Contact\" longint -> 2.1 auto-one\n");
+  const auto form = [](const std::string& table) {
+    return kEntry + ("method bTry <<\nRelate one([" + table + "])\n[" + table + "]Hours:=[" +
+                     table + "]Hours+100\n>>\n");
+  };
+  const std::string dump = Work(R"(
+    click obj "Name" 1 x2
+    wait obj "bTry"
+    click obj "bTry"
+    click obj "bOK"
+    wait "Firms: 3 of 3"
+  )" + ExecuteMethod("Show") + R"(
+    click obj "Name" 1 x2
+    wait obj "bOK"
+    click obj "bTry"
+    click obj "bOK"
+    wait obj "Name" 3
+    key escape
+  )",
+                                {{"firm.form", form("Firms")},
+                                 {"person.form", form("People")},
+                                 {"firms.csv",
+                                  "ID,Name,Hours,Contact\n1,Rio,1,3\n2,Avila,2,0\n3,Oslo,3,2\n"}},
+                                database.c_str());
+  for (const char* record : {R"((1, "Rio", 101, 3))", R"((3, "Oslo", 3, 2))",
+                             R"((1, "Ann", 1, 107))", R"((3, "Cid", 3, 9))"})
+    EXPECT_TRUE(Has(dump, record)) << record << dump;
+}
+
 // Whose own method runs once more when it closes. The next line of the method behind it works on
 // what the user has seen.
 TEST_F(RecordButtonsTest, OfAListThatClosesLeaveItsSelection) {

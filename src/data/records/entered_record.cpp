@@ -19,9 +19,10 @@ namespace {
 
 struct Entered {
   int16_t table = 0;
-  uint32_t serial = 0;  // of its buffer
-  bool isKept = false;  // also without changes
-  int16_t form = 0;     // a related record: the table of the form that stores it
+  uint32_t serial = 0;      // of its buffer
+  bool isKept = false;      // also without changes
+  bool isFollowed = false;  // again, when it comes back
+  int16_t form = 0;         // a related record: the table of the form that stores it
   uint32_t formSerial = 0;
   uint32_t changes = 0;  // of a related record, when the methods began
   CurrentRecord aside;   // loaded: it isn't the current one
@@ -170,6 +171,7 @@ void EnteredRecords::BringBack() {
     if (entered.form != 0) KeepChangedRecord(*state);
     UnloadCurrentRecord(entered.table);
     MakeCurrent(*state, entered);
+    if (entered.isFollowed) LoadRecord(kKeepRecord, state->table, {.manyToOne = true});
   }
 }
 
@@ -225,11 +227,18 @@ void ForgetRecordAside(int32_t record, int16_t table) {
   if (left > 0) ReleaseRecordOnServer(record, table);
 }
 
-void KeepEnteredRecord(const TableState& state) {
-  if (Entered* entered = FindCurrent(state)) entered->isKept = true;
+void KeepEnteredRecord(const TableState& state, KeptRelated related) {
+  Entered* entered = FindCurrent(state);
+  if (!entered) return;
+  entered->isKept = true;
+  if (related == KeptRelated::kYes) entered->isFollowed = true;
 }
 
 bool IsEnteredRecord(const TableState& state) { return FindCurrent(state) != nullptr; }
+
+bool IsEnteredTable(int16_t table) {
+  return std::ranges::find(*gEntered, table, &Entered::table) != gEntered->end();
+}
 
 void ForgetEnteredRecord(const TableState& state) {
   while (Entered* entered = FindCurrent(state)) *entered = {};

@@ -51,9 +51,12 @@ void ForgetEnteredRecordAside(int32_t record, int16_t table);
 // With them, related records that a form has left changed.
 std::vector<int32_t> ListRecordsAside(int16_t table);
 void ForgetRecordAside(int32_t record, int16_t table);  // it is deleted
-// The current one comes back also without changes.
-void KeepEnteredRecord(const TableState& state);
+// The current one comes back also without changes. So do those to which it leads, where others have
+// been led to since.
+enum class KeptRelated : bool { kNo, kYes };
+void KeepEnteredRecord(const TableState& state, KeptRelated related = KeptRelated::kNo);
 bool IsEnteredRecord(const TableState& state);      // the current one
+bool IsEnteredTable(int16_t table);                 // one of it was, when the methods began
 void ForgetEnteredRecord(const TableState& state);  // it is deleted, or its changes dropped
 
 // Whether it waits, as the methods have found it, for another form than that of the table.

@@ -5,7 +5,9 @@
 #include <tuple>
 #include <utility>
 
+#include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
+#include "data/records/drawn_records.h"
 #include "data/records/named_selections.h"
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"
@@ -60,6 +62,29 @@ void LeaveAlone(const TableSet& tables, bool leaves) {
   TableSet& leftAlone = gRecordHost.Current().readOnlyTables;
   for (const TableState* state : StatesOf(tables))
     leaves ? leftAlone.Add(state->table) : leftAlone.Remove(state->table);
+}
+
+// The table's record has led there, and stays.
+bool IsLedFrom(const TableState& state, int16_t table) {
+  return std::ranges::any_of(ListRecordsLedFrom(table),
+                             [&](const TableState* one) { return one == &state; });
+}
+
+// Those with open records where the record names others.
+TableSet OpenTablesOfOthers(const TableState& from) {
+  const TableDefinition definition = GetTable(from.table);
+  TableSet ofOthers, named;
+  for (int16_t field = 1; from.buffer && field <= definition.FieldCount(); ++field) {
+    const int16_t to = definition.Field(field).related.table;
+    if (!definition.Field(field).RelatesToRecord() || !IsFieldFlagged(definition, field) ||
+        to == from.table || !gRecordHost.Current().readOnlyTables.Has(to) ||
+        !IsOpen(to, OpenTable::kRecord) || IsLedFrom(from, to)) {
+      continue;
+    }
+    (LeadsToRecord(definition, *from.buffer, field, *StateOfTable(to)) ? named : ofOthers).Add(to);
+  }
+  for (const TableState* state : StatesOf(named)) ofOthers.Remove(state->table);
+  return ofOthers;
 }
 
 void NoteOfMethod(TableState& state) {
@@ -223,5 +248,45 @@ void BringBackLists() {
   for (SelectionOfList& one : std::exchange(*gOfMethod, {}))
     if (TableState* state = StateOfTable(one.Table())) one.BringBack(*state);
 }
+
+// --- Open records ---
+
+void FollowPastOpenRecords(int16_t table) {
+  TableSet& leftAlone = gRecordHost.Current().readOnlyTables;
+  std::vector<TableState*> records = ListRecordsLedFrom(table);
+  records.push_back(StateOfTable(table));
+  for (const TableState* from : records) {
+    std::vector<TableState*> open = StatesOf(OpenTablesOfOthers(*from));
+    // Without a form's method nobody would give its record back.
+    std::erase_if(open, [](const TableState* one) {
+      return !IsEnteredTable(one->table) || IsListInUse(one->table);
+    });
+    if (open.empty()) continue;
+    const TableSet before = leftAlone;
+    TableSet led;
+    for (const TableState* one : open) {
+      KeepEnteredRecord(*one, KeptRelated::kYes);
+      leftAlone.Remove(one->table);
+      led.Add(one->table);
+      MarkRelatedTables(led, GetTable(one->table));
+    }
+    for (int16_t other = 1; other <= CountTables(); ++other)
+      if (!led.Has(other)) leftAlone.Add(other);
+    LoadRecord(kKeepRecord, from->table, {.manyToOne = true});
+    leftAlone = before;
+    for (TableState* one : open)
+      if (IsEnteredRecord(*one)) one->ledFrom = 0;  // it is the form's own again
+  }
+}
+
+OpenRecordsPassed::OpenRecordsPassed(int16_t table) {
+  for (int16_t other = 1; table != 0 && other <= CountTables(); ++other)
+    if (other != table && IsOpen(other, OpenTable::kRecord) &&
+        gRecordHost.Current().readOnlyTables.Has(other))
+      fTables.Add(other);
+  LeaveAlone(fTables, false);
+}
+
+OpenRecordsPassed::~OpenRecordsPassed() { LeaveAlone(fTables, true); }
 
 }  // namespace zv

@@ -124,4 +124,24 @@ class RelationsOfMethod {
 // For lists that go on, after the method.
 void BringBackLists();
 
+// --- Open records ---
+
+// Relations leave the record of an open form alone, which belongs only to those that name it. Where
+// the current record of the table, or one to which it leads, names another one, this leads a form's
+// method there. The form has its own one back behind the method, with what it relates to.
+void FollowPastOpenRecords(int16_t table);
+
+// While records of the table are only looked at, outside the forms that have others open: relations
+// lead to all. Who looks sets aside what they reach. Without a table nothing changes.
+class OpenRecordsPassed {
+ public:
+  explicit OpenRecordsPassed(int16_t table);
+  ~OpenRecordsPassed();
+  OpenRecordsPassed(const OpenRecordsPassed&) = delete;
+  OpenRecordsPassed& operator=(const OpenRecordsPassed&) = delete;
+
+ private:
+  TableSet fTables;
+};
+
 }  // namespace zv

@@ -102,7 +102,10 @@ void FollowFromTable(const CommandParams& params, FollowRelations follow) {
   const TableState* state = ArgTableState(params);
   if (!state) return;
   LoadRecord(kKeepRecord, state->table, follow);
-  if (follow.manyToOne) LeaveUnrelated(state->table);
+  if (follow.manyToOne) {
+    FollowPastOpenRecords(state->table);
+    LeaveUnrelated(state->table);
+  }
   FormulaNeeds related;
   if (follow.oneToMany) FormulaRecords::AddRelated(state->table, {.oneToMany = true}, related);
   const TableDefinition table = GetTable(state->table);

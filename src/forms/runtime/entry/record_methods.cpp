@@ -168,10 +168,11 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
     DropPushedRecord(*state);
 }
 
-// That the form is to go on with. Others were needed for a moment only.
+// That the form is to go on with. Others were needed for a moment only, as those that relations
+// have led to.
 bool EntryRecord::IsNextRecord(const TableState& state, int32_t selections) const {
   const bool isStep = fEntry.recordNumber >= 0 && state.record >= 0 &&
-                      state.selectionChanges == selections && MayAsk(fEntry);
+                      state.selectionChanges == selections && state.ledFrom == 0 && MayAsk(fEntry);
   return fIsTaken && (isStep || state.record == kNewRecord);
 }
 

@@ -29,6 +29,7 @@ bool MayUseRelatedRecords(VFormContext& form) {
 SelectedRows::SelectedRows(VFormListContext& list, const DrawnRows& rows)
     : fDrawn(rows),
       fRelated(DrawnRecords::Related{MayUseRelatedRecords(list)}),
+      fPassed(list.GetOwner() ? int16_t{0} : list.GetTableContext()->OwnerTable()),
       fRecords(list.GetTableContext()->OwnerTable()),
       fPrefetcher(list, fRelated) {
   fPrefetcher.Prefetch(rows.first, rows.count);

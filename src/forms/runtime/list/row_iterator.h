@@ -8,6 +8,7 @@
 
 #include "data/records/drawn_records.h"
 #include "data/records/form_settings.h"
+#include "data/records/lists_behind.h"
 #include "forms/runtime/list/prefetcher.h"
 #include "toolbox/core/object.h"
 
@@ -37,6 +38,7 @@ class SelectedRows {
 
   const DrawnRows fDrawn;
   const DrawnRecords::Related fRelated;
+  const OpenRecordsPassed fPassed;  // rows in a form show its record as it is
   DrawnRecords fRecords;
   VDBPrefetcher fPrefetcher;
 };
