@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <sstream>
 
 #include "tests/app/client_process.h"
 #include "tests/app/printed_documents.h"
@@ -1401,6 +1402,45 @@ End if
   EXPECT_EQ(LineWith(text, "sum 12"), "sum 12");
   EXPECT_EQ(LineWith(text, "Firm 001"), "Firm 001 100 USD");
   EXPECT_EQ(LineWith(text, "Firm 002"), "Firm 002 200 EUR");
+}
+
+// Each person has sold some. Below them the firm has its own, which others may have sold.
+TEST_F(ProgramPrints, ListsInTheRowsOfAListWithWhatBelongsToEachRow) {
+  std::string database = PrepareSample();
+  const std::string paid = "field 6 \"Paid\" boolean\n";
+  database.insert(database.find(paid) + paid.size(),
+                  "  field 7 \"Seller\" longint -> 2.1 auto-one auto-many\n");
+  const std::string home = TestHomeFolder();
+  std::ofstream(home + "/data/companies.csv") << "ID,Name\n1,Oslo\n2,Rio\n";
+  std::ofstream(home + "/data/people.csv") << "ID,Company,Name\n1,1,Ann\n2,1,Bob\n3,2,Cid\n";
+  std::ofstream(home + "/data/invoices.csv")
+      << "ID,Company,Item,Seller\n1,1,Lamp,1\n2,1,Desk,2\n3,2,Chair,1\n";
+  std::ofstream(home + "/forms/staff.form") << R"(form "Staff"
+page portrait
+size auto 0 0
+markers header 0 detail 102 break 102 footer 102
+field Name at 0,2 100x16
+subform People at 0,22 300x36 table=People list="Sells" detail="Entry" prints=full
+text - "all:" at 0,62 100x16
+subform Invoices at 0,82 300x16 table=Invoices list="Sold" detail="Entry" prints=full
+)";
+  std::ofstream(home + "/forms/sells.form") << R"(form "Sells"
+markers header 0 detail 40 break 40 footer 40
+field Name at 0,2 100x16
+subform Invoices at 0,20 300x16 table=Invoices list="Sold" detail="Entry" prints=full
+)";
+  std::ofstream(home + "/forms/sold.form") << R"(form "Sold"
+markers header 0 detail 20 break 20 footer 20
+field Item at 0,2 100x16
+)";
+  database +=
+      "\nform 1 \"Staff\" paper from forms/staff.form\n"
+      "form 2 \"Sells\" none from forms/sells.form\n"
+      "form 3 \"Sold\" none from forms/sold.form\n";
+  std::istringstream words(PrintedList(ServerProcess(database), "Companies", "Staff"));
+  std::string printed;
+  for (std::string word; words >> word;) printed += word + " ";
+  EXPECT_EQ(printed, "Oslo Ann Lamp Chair Bob Desk all: Lamp Desk Rio Cid all: Chair ");
 }
 
 TEST_F(ProgramPrints, FormsThatLookForTheirRecordThemselves) {

@@ -6,6 +6,8 @@
 
 #include "data/records/current_record.h"
 #include "data/records/lists_behind.h"
+#include "data/records/related_records.h"
+#include "data/structure/tables.h"
 #include "forms/grid/form_grid.h"
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/records/text_metrics.h"
@@ -356,6 +358,16 @@ TableDefinition DetailPrinter::TableOfRows(const SubformRecord& subform) const {
   return std::ranges::any_of(fPages.forms, isOfTable) ? TableDefinition() : table;
 }
 
+TableSet DetailPrinter::ListTablesInRows() const {
+  TableSet tables;
+  for (FormObjectRecord& record : fPages.forms.back().form->CurrentChain()) {
+    const SubformRecord* list = AsSubformRecord(&record);
+    if (const TableDefinition table = list ? TableOfRows(*list) : TableDefinition())
+      tables.Add(static_cast<int16_t>(table->number));
+  }
+  return tables;
+}
+
 int32_t DetailPrinter::HeightOfRows(const SubformRecord& subform, int32_t most) const {
   const TableDefinition table = TableOfRows(subform);
   const int16_t form = table ? FormReferenceIndex(GetSubformForm(subform, table)) : int16_t{0};
@@ -387,6 +399,7 @@ void DetailPrinter::PrintSubform(const SubformRecord& subform, const int16_t* bo
                    [](const PrintMarkers& m) { return m.PageHeader(); });
   {
     VDBTableContext& records = *rows.GetTableContext();
+    const RowsOfOpenRecord others(ListTablesInRows());  // the form around may list them, too
     const StPrintedTable printed(records.OwnerTable());
     const int32_t before = records.GetPosition();
     {
@@ -411,20 +424,31 @@ void DetailPrinter::PrintSubform(const SubformRecord& subform, const int16_t* bo
   fPages.forms.pop_back();
 }
 
+bool DetailPrinter::LoadRowWithItsLists(VPrintingFormContext& rows, int32_t row) {
+  VDBTableContext& records = *rows.GetTableContext();
+  if (!LoadRow(records, row, {.manyToOne = MayUseRelatedRecords(rows)})) return false;
+  if (records.GetOwner().owner) return true;  // nothing names subrecords
+  const TableSet lists = ListTablesInRows();
+  LoadContext context;
+  for (int16_t table = 1; table <= CountTables(); ++table)
+    if (!lists.Has(table)) context.visited.Add(table);
+  LoadOneToMany(records.OwnerTable(), context);
+  if (context.hasFailed) StopPrinting();
+  return !context.hasFailed;
+}
+
 void DetailPrinter::PrintAllRows(VPrintingFormContext& rows) {
   VDBTableContext& records = *rows.GetTableContext();
-  const FollowRelations follow{.manyToOne = MayUseRelatedRecords(rows)};
   for (int32_t row = 0; row < records.GetRecordsInSelection() && !fPages.IsStopped(); ++row)
-    if (LoadRow(records, row, follow)) Print();
+    if (LoadRowWithItsLists(rows, row)) Print();
 }
 
 void DetailPrinter::PrintFittingRows(VPrintingFormContext& rows, Continuation& from) {
   VDBTableContext& records = *rows.GetTableContext();
-  const FollowRelations follow{.manyToOne = MayUseRelatedRecords(rows)};
   const int32_t first = from.row;
   const bool isContinued = std::exchange(from.isOpen, false);
   for (; from.row < records.GetRecordsInSelection() && !fPages.IsStopped(); ++from.row) {
-    if (!LoadRow(records, from.row, follow)) continue;
+    if (!LoadRowWithItsLists(rows, from.row)) continue;
     rows.ResetObjects();
     const StRecordLooks looks(rows);
     if (MeasureDetail(rows) <= fPages.Room()) {

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "forms/print/page_printer.h"
+#include "net/protocol/table_set.h"
 
 namespace zv {
 
@@ -61,12 +62,16 @@ class DetailPrinter {
   void PrintPart(PrintBand band, Pages pages);
   // None: a form can contain itself, but the records of its table are on their way already.
   TableDefinition TableOfRows(const SubformRecord& subform) const;
+  // Of the lists in the innermost form.
+  TableSet ListTablesInRows() const;
   // With its head and end and so many records at most, unless some of them grow.
   int32_t HeightOfRows(const SubformRecord& subform, int32_t most) const;
   // `bottom`: of the frame that holds its records, on the page; else they take what they need.
   // Between the head and the end of the list, `print` prints them.
   template <class PrintRows>
   void PrintSubform(const SubformRecord& subform, const int16_t* bottom, PrintRows print);
+  // Selects what belongs to it where its form lists that.
+  bool LoadRowWithItsLists(VPrintingFormContext& rows, int32_t row);
   void PrintAllRows(VPrintingFormContext& rows);
   void PrintFittingRows(VPrintingFormContext& rows, Continuation& from);
   void FillFrame(const VPrintingFormContext& rows);
