@@ -416,6 +416,41 @@ key cmd+q
       EXPECT_EQ(LineWith(Text(job), item), line) << job;
 }
 
+// The method has one in hand, changes it behind both, and goes on with the next one.
+TEST_F(ProgramPrints, RecordsOfNobodyWithoutTheOwnerThatAMethodHasInHand) {
+  std::string database = PrepareSample() + "\nform 3 \"Owned\" paper from forms/owned.form\n";
+  const std::string rating = "field 9 \"Rating\" integer\n", home = TestHomeFolder();
+  database.insert(database.find(rating) + rating.size(),
+                  "  field 10 \"Owner\" longint -> 2.1 auto-one\n");
+  std::ofstream(home + "/data/companies.csv") << "ID,Name,Owner\n1,Oslo,2\n";
+  std::ofstream(home + "/data/people.csv") << "ID,Name\n1,Ann\n2,Bob\n3,Cid\n";
+  std::ofstream(home + "/data/invoices.csv") << "ID,Company,Item\n1,0,Desk\n2,1,Lamp\n";
+  std::ofstream(home + "/forms/owned.form") << R"(form "Owned"
+markers header 0 detail 20 break 20 footer 20
+field Item at 0,2 100x16
+field [People]Name at 110,2 200x16
+)";
+  std::ofstream(home + "/methods/report.txt") << R"(
+Select all records([Invoices])
+Output form([Invoices];"Owned")
+Select all records([People])
+While (Not(End of selection([People])))
+Print selection([Invoices];*)
+Print labels([Invoices];*)
+[People]Name:=[People]Name+"!"
+Save record([People])
+Next record([People])
+End while
+)";
+  ExpectCleanRun(ServerProcess(database), "wait \"Companies\"\n" + ExecuteMethod("Report") +
+                                              "wait \"Companies: \"\nkey cmd+q\n");
+  for (int job = 1; job <= 2 * 3; ++job) {
+    const std::string text = Text("job-00" + std::to_string(job));
+    EXPECT_EQ(LineWith(text, "Desk"), "Desk") << job;
+    EXPECT_EQ(LineWith(text, "Lamp"), job <= 4 ? "Lamp Bob" : "Lamp Bob!") << job;
+  }
+}
+
 // A method goes through the list of people in front, and a button stands in the form of one.
 TEST_F(ProgramPrints, TheRowsOfEachFirmWhateverIsOpenOfTheirTable) {
   const std::string database = PrepareSample(), name = "/forms/people-entry.form";

@@ -12,12 +12,30 @@
 #include "data/structure/tables.h"
 
 namespace zv {
+namespace {
+
+// What a method has looked up itself. On paper it would stand for all that lead to none.
+TableSet ListLookedUp(const TableSet& related, int16_t printed) {
+  const RecordState& records = gRecordHost.Current();
+  TableSet tables;
+  for (const auto& state : records.tables)
+    if (related.Has(state->table) && state->table != printed && state->isLoaded &&
+        state->ledFrom == 0 && !records.readOnlyTables.Has(state->table))
+      tables.Add(state->table);
+  return tables;
+}
+
+}  // namespace
 
 StWindowsAside::StWindowsAside(TableDefinition printed, FollowRelations follow)
     : fPrinted(static_cast<int16_t>(printed->number)) {
   TableSet& marked = gRecordHost.Current().readOnlyTables;
   TableSet related, rows;
   MarkRelatedTables(related, printed);
+  fLookedUp = ListLookedUp(related, fPrinted);
+  fInHand.emplace(fLookedUp);
+  for (const auto& state : gRecordHost.Current().tables)
+    if (fLookedUp.Has(state->table)) UnloadCurrentRecord(state->table);
   for (int16_t table = 1; table <= CountTables(); ++table) {
     if (table == fPrinted || !marked.Has(table)) continue;
     const TableState& state = *StateOfTable(table);
@@ -56,6 +74,9 @@ StWindowsAside::~StWindowsAside() {
     if (one.isSorted) LastOrderOf(one.table).selection = one.known.otherSelections;
     static_cast<KnownSelection&>(*StateOfTable(one.table)) = std::move(one.known);
   }
+  fInHand.reset();
+  for (const auto& state : gRecordHost.Current().tables)
+    if (fLookedUp.Has(state->table)) state->ledFrom = 0;  // relations may have led there meanwhile
   SendPeutLoadRec();
 }
 

@@ -8,13 +8,16 @@
 #include "data/records/current_record.h"
 #include "data/records/drawn_records.h"
 #include "data/records/entered_record.h"
+#include "data/records/lists_behind.h"
 #include "data/records/table_state.h"
 #include "data/structure/table_definition.h"
+#include "net/protocol/table_set.h"
 
 namespace zv {
 
 // Relations leave tables alone whose lists and records are open in windows. While this lives they
-// load their records, too. Then the windows find everything again as it was.
+// load their records, too. Then the windows find everything again as it was, and methods what they
+// had in hand of the related tables.
 class StWindowsAside {
  public:
   StWindowsAside(TableDefinition printed, FollowRelations follow);
@@ -39,6 +42,8 @@ class StWindowsAside {
     bool isBack = false, isSorted = false;
   };
   const int16_t fPrinted;
+  TableSet fLookedUp;  // by a method
+  std::optional<RowsOfOpenRecord> fInHand;
   std::vector<Entered> fEntered;
   std::vector<Selection> fSelections;
   std::optional<RelatedRecordsAside> fRecords;
