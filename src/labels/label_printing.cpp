@@ -102,6 +102,7 @@ bool TakesAll(VFormObject&) { return true; }
 // With the current record; `band` is what of the form shows there.
 void DrawForm(PagePrinter& pages, VPrintingFormContext& form, PrintBand band, const Rect& place) {
   form.ResetObjects();
+  const StRecordLooks looks(form);
   TellPluginAreasOfRow(form);
   if (!pages.RunEvent(form, kEventLoad, band)) return;
   SetPort(PrintSessionGetGraphicsContext());

@@ -58,6 +58,22 @@ std::string LineWith(const std::string& text, const std::string& part) {
   return line;
 }
 
+constexpr char kLastOfFirms[] = "field 9 \"Rating\" integer\n",
+               kLastOfInvoices[] = "field 6 \"Paid\" boolean\n";
+void AddField(std::string& database, const std::string& behind, const std::string& field) {
+  database.insert(database.find(behind) + behind.size(), field);
+}
+
+// `entry`: its table, name and use, as in "1 \"Sheet\" paper".
+void AddForm(std::string& database, const std::string& entry, const std::string& lines) {
+  const size_t name = entry.find('"') + 1;
+  const std::string title = entry.substr(name, entry.find('"', name) - name);
+  const std::string file = "forms/" + title + ".form";
+  std::ofstream(TestHomeFolder() + "/" + file)
+      << "form \"" + title + "\"\npage portrait\nsize auto 0 0\n" + lines;
+  database += "\nform " + entry + " from " + file + "\n";
+}
+
 TEST_F(ProgramPrints, MethodsBelowTheirNamesUnlessThePreferencesSayNo) {
   ExpectCleanRun(SampleServer(), R"steps(
     wait "Companies: 120 of 120"
@@ -418,18 +434,16 @@ key cmd+q
 
 // The method has one in hand, changes it behind both, and goes on with the next one.
 TEST_F(ProgramPrints, RecordsOfNobodyWithoutTheOwnerThatAMethodHasInHand) {
-  std::string database = PrepareSample() + "\nform 3 \"Owned\" paper from forms/owned.form\n";
-  const std::string rating = "field 9 \"Rating\" integer\n", home = TestHomeFolder();
-  database.insert(database.find(rating) + rating.size(),
-                  "  field 10 \"Owner\" longint -> 2.1 auto-one\n");
+  std::string database = PrepareSample();
+  const std::string home = TestHomeFolder();
+  AddField(database, kLastOfFirms, "  field 10 \"Owner\" longint -> 2.1 auto-one\n");
   std::ofstream(home + "/data/companies.csv") << "ID,Name,Owner\n1,Oslo,2\n";
   std::ofstream(home + "/data/people.csv") << "ID,Name\n1,Ann\n2,Bob\n3,Cid\n";
   std::ofstream(home + "/data/invoices.csv") << "ID,Company,Item\n1,0,Desk\n2,1,Lamp\n";
-  std::ofstream(home + "/forms/owned.form") << R"(form "Owned"
-markers header 0 detail 20 break 20 footer 20
+  AddForm(database, "3 \"Owned\" paper", R"(markers header 0 detail 20 break 20 footer 20
 field Item at 0,2 100x16
 field [People]Name at 110,2 200x16
-)";
+)");
   std::ofstream(home + "/methods/report.txt") << R"(
 Select all records([Invoices])
 Output form([Invoices];"Owned")
@@ -1346,10 +1360,7 @@ TEST_F(ProgramPrints, EachRecordThoughItsMethodCountsOthers) {
   std::string database = PrepareSample();
   std::ofstream(TestHomeFolder() + "/data/companies.csv")
       << "ID,Name,Kind\n1,Firm 001,customer\n2,Firm 002,partner\n3,Firm 003,customer\n";
-  std::ofstream(TestHomeFolder() + "/forms/counts.form") << R"(form "Counts"
-page portrait
-size auto 0 0
-markers header 20 detail 100 break 100 footer 100
+  AddForm(database, "1 \"Counts\" paper", R"(markers header 20 detail 100 break 100 footer 100
 field Name at 0,22 200x16
 show vAlike at 210,22 100x16
 subform People at 0,42 242x40 table=People list="Looks" detail="Entry"
@@ -1359,19 +1370,15 @@ Query([Companies];[Companies]Kind;=;[Companies]Kind)
 vAlike:="alike: "+Number to text(Records in selection([Companies]))
 End if
 >>
-)";
-  std::ofstream(TestHomeFolder() + "/forms/looks.form") << R"(form "Looks"
-markers header 0 detail 20 break 20 footer 20
+)");
+  AddForm(database, "2 \"Looks\" none", R"(markers header 0 detail 20 break 20 footer 20
 field Name at 0,2 200x16
 method <<
 If (Form event=23)
 Query([People];[People]ID;<;3)
 End if
 >>
-)";
-  database +=
-      "\nform 1 \"Counts\" paper from forms/counts.form\n"
-      "form 2 \"Looks\" none from forms/looks.form\n";
+)");
   const std::string text = PrintedList(ServerProcess(database), "Companies", "Counts");
   EXPECT_EQ(LineWith(text, "Firm 001"), "Firm 001 alike: 2") << text;
   EXPECT_EQ(LineWith(text, "Firm 002"), "Firm 002 alike: 1");
@@ -1382,12 +1389,8 @@ End if
 
 TEST_F(ProgramPrints, SortedRowsWithTheirTotalAndTheOwnerBelowAndEachFirmInItsOwnFormat) {
   std::string database = PrepareSample();
-  const std::string paid = "field 6 \"Paid\" boolean\n";
-  database.insert(database.find(paid) + paid.size(),
-                  "  field 7 \"Seller\" longint -> 2.1 auto-one\n");
-  const std::string rating = "field 9 \"Rating\" integer\n";
-  database.insert(database.find(rating) + rating.size(),
-                  "  field 10 \"Owner\" longint -> 2.1 auto-one\n");
+  AddField(database, kLastOfInvoices, "  field 7 \"Seller\" longint -> 2.1 auto-one\n");
+  AddField(database, kLastOfFirms, "  field 10 \"Owner\" longint -> 2.1 auto-one\n");
   const std::string home = TestHomeFolder();
   std::ofstream(home + "/data/companies.csv")
       << "ID,Name,Turnover,Owner\n1,Firm 001,100,2\n2,Firm 002,200,0\n";
@@ -1395,10 +1398,7 @@ TEST_F(ProgramPrints, SortedRowsWithTheirTotalAndTheOwnerBelowAndEachFirmInItsOw
   std::ofstream(home + "/data/invoices.csv")
       << "ID,Company,Item,Amount,Seller\n1,1,Lamp,10,1\n2,1,Desk,20,2\n3,2,Chair,5,2\n"
          "4,2,Shelf,7,1\n";
-  std::ofstream(home + "/forms/sells.form") << R"(form "Sells"
-page portrait
-size auto 0 0
-markers header 20 detail 122 break 122 footer 122
+  AddForm(database, "1 \"Sells\" paper", R"(markers header 20 detail 122 break 122 footer 122
 field Name at 0,22 100x16
 field Turnover at 110,22 100x16 format="##0 EUR"
 subform Invoices at 0,42 300x56 table=Invoices list="Sold" detail="Entry" prints=cut
@@ -1412,9 +1412,8 @@ Set format([Companies]Turnover;"##0 USD")
 End if
 End if
 >>
-)";
-  std::ofstream(home + "/forms/sold.form") << R"(form "Sold"
-markers header 2 detail 20 break 20 footer 20
+)");
+  AddForm(database, "3 \"Sold\" none", R"(markers header 2 detail 20 break 20 footer 20
 field Item at 0,3 100x16
 field [People]Name at 110,3 100x16
 method <<
@@ -1426,10 +1425,7 @@ vTotal:=vTotal+[Invoices]Amount
 vSum:="sum "+Number to text(vTotal)
 End if
 >>
-)";
-  database +=
-      "\nform 1 \"Sells\" paper from forms/sells.form\n"
-      "form 3 \"Sold\" none from forms/sold.form\n";
+)");
   const std::string text = PrintedList(ServerProcess(database), "Companies", "Sells");
   EXPECT_EQ(LineWith(text, "Desk"), "Desk Bob") << text;
   EXPECT_EQ(LineWith(text, "Shelf"), "Shelf Ann");
@@ -1442,40 +1438,64 @@ End if
 // Each person has sold some. Below them the firm has its own, which others may have sold.
 TEST_F(ProgramPrints, ListsInTheRowsOfAListWithWhatBelongsToEachRow) {
   std::string database = PrepareSample();
-  const std::string paid = "field 6 \"Paid\" boolean\n";
-  database.insert(database.find(paid) + paid.size(),
-                  "  field 7 \"Seller\" longint -> 2.1 auto-one auto-many\n");
+  AddField(database, kLastOfInvoices, "  field 7 \"Seller\" longint -> 2.1 auto-one auto-many\n");
   const std::string home = TestHomeFolder();
   std::ofstream(home + "/data/companies.csv") << "ID,Name\n1,Oslo\n2,Rio\n";
   std::ofstream(home + "/data/people.csv") << "ID,Company,Name\n1,1,Ann\n2,1,Bob\n3,2,Cid\n";
   std::ofstream(home + "/data/invoices.csv")
       << "ID,Company,Item,Seller\n1,1,Lamp,1\n2,1,Desk,2\n3,2,Chair,1\n";
-  std::ofstream(home + "/forms/staff.form") << R"(form "Staff"
-page portrait
-size auto 0 0
-markers header 0 detail 102 break 102 footer 102
+  AddForm(database, "1 \"Staff\" paper", R"(markers header 0 detail 102 break 102 footer 102
 field Name at 0,2 100x16
 subform People at 0,22 300x36 table=People list="Sells" detail="Entry" prints=full
 text - "all:" at 0,62 100x16
 subform Invoices at 0,82 300x16 table=Invoices list="Sold" detail="Entry" prints=full
-)";
-  std::ofstream(home + "/forms/sells.form") << R"(form "Sells"
-markers header 0 detail 40 break 40 footer 40
+)");
+  AddForm(database, "2 \"Sells\" none", R"(markers header 0 detail 40 break 40 footer 40
 field Name at 0,2 100x16
 subform Invoices at 0,20 300x16 table=Invoices list="Sold" detail="Entry" prints=full
-)";
-  std::ofstream(home + "/forms/sold.form") << R"(form "Sold"
-markers header 0 detail 20 break 20 footer 20
+)");
+  AddForm(database, "3 \"Sold\" none", R"(markers header 0 detail 20 break 20 footer 20
 field Item at 0,2 100x16
-)";
-  database +=
-      "\nform 1 \"Staff\" paper from forms/staff.form\n"
-      "form 2 \"Sells\" none from forms/sells.form\n"
-      "form 3 \"Sold\" none from forms/sold.form\n";
+)");
   std::istringstream words(PrintedList(ServerProcess(database), "Companies", "Staff"));
   std::string printed;
   for (std::string word; words >> word;) printed += word + " ";
   EXPECT_EQ(printed, "Oslo Ann Lamp Chair Bob Desk all: Lamp Desk Rio Cid all: Chair ");
+}
+
+// Also where a page turns before one of them, or one has hidden something. What it sets is its own.
+TEST_F(ProgramPrints, RecordsAsTheHeadsOfTheirPagesWantThem) {
+  std::string database = PrepareSample();
+  const std::string home = TestHomeFolder();
+  std::ofstream(home + "/data/invoices.csv")
+      << "ID,Company,Amount\n1,1,10\n2,1,20\n3,1,30\n4,1,40\n";
+  AddForm(database, "3 \"Priced\" paper", R"(markers header 20 detail 320 break 320 footer 320
+field ID at 0,22 20x16 format="##0:"
+field Amount at 30,22 100x16 format="##0 EUR"
+field Company at 140,22 100x16 name=Firm
+method <<
+If (Form event=5)
+Set format([Invoices]Amount;"##0 p"+Number to text(Printing page))
+End if
+If ((Form event=1) & ([Invoices]ID=2))
+Set format([Invoices]Amount;"##0 USD")
+Set visible(*;"Firm";False)
+End if
+>>
+)");
+  std::ofstream(home + "/methods/report.txt") << R"(
+Select all records([Invoices])
+Output form([Invoices];"Priced")
+Print selection([Invoices];*)
+Print labels([Invoices];*)
+)";
+  ExpectCleanRun(ServerProcess(database), "wait \"Companies\"\n" + ExecuteMethod("Report") +
+                                              "wait \"Companies: \"\nkey cmd+q\n");
+  const std::string list = Text("job-001"), labels = Text("job-002");
+  for (const char* line : {"1: 10 p1 1", "2: 20 USD", "\f3: 30 p2 1", "4: 40 p2 1"})
+    EXPECT_EQ(LineWith(list, std::string(line, 2)), line) << list;
+  for (const char* line : {"1: 10 EUR 1 2: 20 USD", "3: 30 EUR 1 4: 40 EUR 1"})
+    EXPECT_EQ(LineWith(labels, std::string(line, 2)), line);
 }
 
 TEST_F(ProgramPrints, FormsThatLookForTheirRecordThemselves) {

@@ -270,7 +270,9 @@ void PagePrinter::PrintEndAndHeads() {
   PrintFooter();
   if (NextPage())
     for (const PrintedForm& on : forms)
-      PrintArea(on, kEventHeader, [](const PrintMarkers& m) { return m.PageHeader(); });
+      on.form->GiveLooksToAll([&] {
+        PrintArea(on, kEventHeader, [](const PrintMarkers& m) { return m.PageHeader(); });
+      });
   current = std::move(withRecord);
 }
 

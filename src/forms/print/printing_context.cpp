@@ -1,6 +1,7 @@
 #include "forms/print/printing_context.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 #include "data/records/current_record.h"
@@ -109,8 +110,10 @@ std::vector<VPrintingFormContext::Place> VPrintingFormContext::PlacesOfObjects()
 
 void VPrintingFormContext::ResetObjects() {
   if (PlacesOfObjects() == fPlaces) return;
+  const std::vector<ObjectLook> looks = LooksOfObjects();  // a head may have given them to all
   ReloadForm();
   PrepareObjects();
+  SetLooks(looks, {INT16_MIN, INT16_MAX});
   for (const Shift& shift : fShifts) ApplyShift(shift);
   fPlaces = PlacesOfObjects();
 }
@@ -165,9 +168,18 @@ void VPrintingFormContext::ApplyShift(const Shift& shift) {
   });
 }
 
-StRecordLooks::StRecordLooks(VPrintingFormContext& form) : fForm(form) {
-  for (FormObjectRecord& record : form.CurrentChain()) {
-    Look& look = fLooks.emplace_back();
+bool ObjectLook::operator==(const ObjectLook& other) const {
+  const auto all = [](const TextLook& one) {
+    return std::tie(one.font, one.size, one.face, one.justification, one.foreColour,
+                    one.backColour);
+  };
+  return format == other.format && all(text) == all(other.text);
+}
+
+std::vector<ObjectLook> VPrintingFormContext::LooksOfObjects() {
+  std::vector<ObjectLook> looks;
+  for (FormObjectRecord& record : CurrentChain()) {
+    ObjectLook& look = looks.emplace_back();
     if (const auto* control = dynamic_cast<ControlRecord*>(&record)) {
       look = {control->format, control->text};
     } else if (const TextRecord* text = AsTextRecord(&record)) {
@@ -177,15 +189,15 @@ StRecordLooks::StRecordLooks(VPrintingFormContext& form) : fForm(form) {
       look.text.backColour = shape->backColour;
     }
   }
+  return looks;
 }
 
-StRecordLooks::~StRecordLooks() {
-  const PrintBand detail = fForm.markers.Detail();
+void VPrintingFormContext::SetLooks(const std::vector<ObjectLook>& looks, PrintBand band) {
   size_t next = 0;
-  for (FormObjectRecord& record : fForm.CurrentChain()) {
-    if (next == fLooks.size()) break;
-    const Look& look = fLooks[next++];
-    if (record.bounds.top < detail.top || record.bounds.top >= detail.bottom) continue;
+  for (FormObjectRecord& record : CurrentChain()) {
+    if (next == looks.size()) break;
+    const ObjectLook& look = looks[next++];
+    if (record.bounds.top < band.top || record.bounds.top >= band.bottom) continue;
     if (auto* control = dynamic_cast<ControlRecord*>(&record)) {
       control->format = look.format;
       control->text = look.text;
@@ -196,6 +208,25 @@ StRecordLooks::~StRecordLooks() {
       shape->backColour = look.text.backColour;
     }
   }
+}
+
+void VPrintingFormContext::GiveLooksToAll(const std::function<void()>& methods) {
+  const std::vector<ObjectLook> before = LooksOfObjects();
+  methods();
+  if (!fNextLooks) return;
+  const std::vector<ObjectLook> now = LooksOfObjects();
+  for (size_t i = 0; i < std::min({before.size(), now.size(), fNextLooks->size()}); ++i)
+    if (now[i] != before[i]) (*fNextLooks)[i] = now[i];
+}
+
+StRecordLooks::StRecordLooks(VPrintingFormContext& form)
+    : fForm(form), fLooks(form.LooksOfObjects()) {
+  form.fNextLooks = &fLooks;
+}
+
+StRecordLooks::~StRecordLooks() {
+  fForm.fNextLooks = nullptr;
+  fForm.SetLooks(fLooks, fForm.markers.Detail());
 }
 
 StPrintedTable::StPrintedTable(int16_t table)

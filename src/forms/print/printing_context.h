@@ -48,6 +48,13 @@ struct PrintMarkers {
   PrintBand AreaOf(int32_t number) const;  // which ends at the marker; empty: there is none
 };
 
+// Format, colours and letters.
+struct ObjectLook {
+  PStr<255> format = {};
+  TextLook text = {};  // shapes only have its colours
+  bool operator==(const ObjectLook& other) const;
+};
+
 class VPrintingFormContext final : public VFormContext {
  public:
   explicit VPrintingFormContext(TableDefinition table) : VFormContext(table, true) {}
@@ -69,7 +76,13 @@ class VPrintingFormContext final : public VFormContext {
   // it does in a window. `record`: also for the records to come.
   void ShiftPrintedObjects(int16_t position, int16_t amount, bool record);
 
+  // Runs methods whose formats, colours and letters are for all records below, also while one of
+  // these is being printed.
+  void GiveLooksToAll(const std::function<void()>& methods);
+
  private:
+  friend class StRecordLooks;
+
   struct Shift {
     int16_t position, amount;
   };
@@ -83,11 +96,14 @@ class VPrintingFormContext final : public VFormContext {
   void PrepareObjects();
   void ApplyShift(const Shift& shift);
   std::vector<Place> PlacesOfObjects();
+  std::vector<ObjectLook> LooksOfObjects();
+  void SetLooks(const std::vector<ObjectLook>& looks, PrintBand band);
   int16_t LowestObject();
 
   int32_t fOffsetH = 0, fOffsetV = 0;
   std::vector<Shift> fShifts;
-  std::vector<Place> fPlaces;  // where each record finds the objects
+  std::vector<Place> fPlaces;                     // where each record finds the objects
+  std::vector<ObjectLook>* fNextLooks = nullptr;  // while a record is printed: for those behind it
 };
 
 // While it lives, a record is printed. Formats, colours and letters that its methods give it are
@@ -100,13 +116,8 @@ class StRecordLooks {
   StRecordLooks& operator=(const StRecordLooks&) = delete;
 
  private:
-  struct Look {
-    PStr<255> format = {};
-    TextLook text = {};  // shapes only have its colours
-  };
-
   VPrintingFormContext& fForm;
-  std::vector<Look> fLooks;  // of its objects
+  std::vector<ObjectLook> fLooks;  // for the next one
 };
 
 // While it lives, records of the table are printed: relations put no others in their place.
