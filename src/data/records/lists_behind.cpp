@@ -235,6 +235,27 @@ ListsBehind::~ListsBehind() {
   *gOfMethod = std::move(fOfMethod);
 }
 
+RelatedInHand::RelatedInHand(int16_t table) : fTable(table) {
+  TableSet related;
+  MarkRelatedTables(related, GetTable(table));
+  related.Remove(table);
+  for (const auto& state : gRecordHost.Current().tables)
+    if (related.Has(state->table) && state->isLoaded && state->record >= 0)
+      fRecords.push_back({state->table, state->record, state->ledFrom});
+}
+
+RelatedInHand::~RelatedInHand() {
+  // A row that was picked may relate to nobody.
+  if (const TableState* row = StateOfTable(fTable); row && row->isLoaded) return;
+  for (const InHand& one : fRecords) {
+    TableState* state = StateOfTable(one.table);
+    if (!state || state->isLoaded) continue;
+    LoadRecord(one.record, one.table);
+    if (IsStandIn(*state)) UnloadCurrentRecord(one.table);  // it was deleted meanwhile
+    if (state->isLoaded) state->ledFrom = one.ledFrom;
+  }
+}
+
 // --- Behind methods ---
 
 RelationsOfMethod::RelationsOfMethod() : fLists(ListsLeftAlone()) {

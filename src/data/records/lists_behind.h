@@ -110,6 +110,25 @@ class ListsBehind {
   std::optional<EnteredRecords> fCurrent;
 };
 
+// While a method shows a list: the records that its rows lead to, as the method has had them in
+// hand. It goes on with them where the list leaves none, as behind a row that was entered.
+class RelatedInHand {
+ public:
+  explicit RelatedInHand(int16_t table);
+  ~RelatedInHand();
+  RelatedInHand(const RelatedInHand&) = delete;
+  RelatedInHand& operator=(const RelatedInHand&) = delete;
+
+ private:
+  struct InHand {
+    int16_t table;
+    int32_t record;
+    int16_t ledFrom;
+  };
+  const int16_t fTable;
+  std::vector<InHand> fRecords;
+};
+
 // While a command of a method follows relations, whose records the method goes on with.
 class RelationsOfMethod {
  public:

@@ -127,7 +127,7 @@ void PagePrinter::PrintBesideRecord(const std::function<void()>& areas) const {
 void PagePrinter::PrintBeside(const TableSet& records, const std::function<void()>& areas) const {
   if (std::ranges::none_of(forms, [](const PrintedForm& on) { return MayRunMethods(*on.form); }))
     return areas();
-  KeepInHandDuring(records, [&] {
+  KeepInHandDuring(records, ListTablesWithoutRecord(forms), [&] {
     std::optional<RowsOfOpenRecord> rows;
     if (keepsRows) rows.emplace(ListTablesOfRows(forms.front().form->GetTableNumber()));
     areas();
@@ -136,17 +136,14 @@ void PagePrinter::PrintBeside(const TableSet& records, const std::function<void(
 
 void PagePrinter::PrintListBesideRecord(const std::function<void()>& list) const {
   const TableSet named = ListNamedTables(forms);
-  TableSet without = named;
+  TableSet missing = ListTablesWithoutRecord(forms);
   for (const auto& state : gRecordHost.Current().tables)
-    if (state->isLoaded) without.Remove(state->table);
-  KeepInHandDuring(named, list);
-  for (const auto& state : gRecordHost.Current().tables)
-    if (without.Has(state->table)) UnloadCurrentRecord(state->table);
+    if (named.Has(state->table) && !state->isLoaded) missing.Add(state->table);
+  KeepInHandDuring(named, missing, list);
 }
 
-void PagePrinter::KeepInHandDuring(const TableSet& records,
+void PagePrinter::KeepInHandDuring(const TableSet& records, const TableSet& missing,
                                    const std::function<void()>& others) const {
-  const TableSet missing = ListTablesWithoutRecord(forms);
   const EnteredRecords kept(records);
   for (const auto& state : gRecordHost.Current().tables)
     if (records.Has(state->table)) KeepEnteredRecord(*state);

@@ -70,7 +70,9 @@ class PagePrinter {
 
  private:
   void PrintBeside(const TableSet& records, const std::function<void()>& areas) const;
-  void KeepInHandDuring(const TableSet& records, const std::function<void()>& others) const;
+  // `missing`: the tables that have no record, and none behind it.
+  void KeepInHandDuring(const TableSet& records, const TableSet& missing,
+                        const std::function<void()>& others) const;
   void PrintEndAndHeads();  // of one page, and of the next one
   void CheckSession();
   bool HasAborted();

@@ -1,10 +1,9 @@
 #include "forms/runtime/list/selection_entry.h"
 
+#include <memory>
 #include <optional>
-#include <vector>
 
 #include "data/records/current_record.h"
-#include "data/records/drawn_records.h"
 #include "data/records/lists_behind.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
@@ -17,42 +16,6 @@
 
 namespace zv {
 namespace {
-
-// Those that the rows of a list lead to, as its method has had them in hand. It goes on with them
-// where the list leaves none, as behind a row that was entered.
-class RelatedInHand {
- public:
-  explicit RelatedInHand(int16_t table) : fTable(table) {
-    TableSet related;
-    MarkRelatedTables(related, GetTable(table));
-    related.Remove(table);
-    for (const auto& state : gRecordHost.Current().tables)
-      if (related.Has(state->table) && state->isLoaded && state->record >= 0)
-        fRecords.push_back({state->table, state->record, state->ledFrom});
-  }
-  ~RelatedInHand() {
-    // A row that was picked may relate to nobody.
-    if (const TableState* row = StateOfTable(fTable); row && row->isLoaded) return;
-    for (const InHand& one : fRecords) {
-      TableState* state = StateOfTable(one.table);
-      if (!state || state->isLoaded) continue;
-      LoadRecord(one.record, one.table);
-      if (IsStandIn(*state)) UnloadCurrentRecord(one.table);  // it was deleted meanwhile
-      if (state->isLoaded) state->ledFrom = one.ledFrom;
-    }
-  }
-  RelatedInHand(const RelatedInHand&) = delete;
-  RelatedInHand& operator=(const RelatedInHand&) = delete;
-
- private:
-  struct InHand {
-    int16_t table;
-    int32_t record;
-    int16_t ledFrom;
-  };
-  const int16_t fTable;
-  std::vector<InHand> fRecords;
-};
 
 bool EnterOnlyRecord(TableState& state, const SelectionEntryOptions& options) {
   state.position = 0;
