@@ -32,7 +32,7 @@ StWindowsAside::StWindowsAside(TableDefinition printed, FollowRelations follow)
   TableSet& marked = gRecordHost.Current().readOnlyTables;
   TableSet related, rows;
   MarkRelatedTables(related, printed);
-  fLookedUp = ListLookedUp(related, fPrinted);
+  if (follow.manyToOne) fLookedUp = ListLookedUp(related, fPrinted);  // else rows may show it
   fInHand.emplace(fLookedUp);
   for (const auto& state : gRecordHost.Current().tables)
     if (fLookedUp.Has(state->table)) UnloadCurrentRecord(state->table);
