@@ -46,11 +46,17 @@ void BringBack(TableState& state, SetAsideTable& aside, bool isMain) {
     static_cast<KnownSelection&>(state) = std::move(aside.selection);
 }
 
+// Relations from there end at `ends`.
+TableSet TablesReachedFrom(int16_t table, TableSet ends) {
+  ends.Add(table);
+  MarkRelatedTables(ends, GetTable(table));
+  return ends;
+}
+
 // `main` comes first; without a table there is none.
-void SetAsideRelated(RecordState& records, int16_t table, SetAsideTable main) {
-  TableSet tables;
-  tables.Add(table);
-  MarkRelatedTables(tables, GetTable(table));
+void SetAsideRelated(RecordState& records, int16_t table, SetAsideTable main,
+                     const TableSet& ends = {}) {
+  const TableSet tables = TablesReachedFrom(table, ends);
   SetAsideRecords aside{.tables = {}, .leftChanged = std::exchange(records.leftChanged, {})};
   aside.tables.push_back(std::move(main));
   for (const auto& state : records.tables) {
@@ -60,6 +66,24 @@ void SetAsideRelated(RecordState& records, int16_t table, SetAsideTable main) {
       aside.tables.push_back(SetAside(*state, false));
   }
   records.setAside.push_back(std::move(aside));
+}
+
+// What lies behind the record of an open form belongs to its rows, too. They have copies: methods
+// may look for others while rows are drawn.
+void ShowThoseOfOpenRecords(RecordState& records, int16_t table) {
+  const TableSet ofRows = TablesReachedFrom(table, records.readOnlyTables);
+  for (SetAsideTable& one : records.setAside.back().tables) {
+    if (ofRows.Has(one.table)) continue;
+    const TableDefinition definition = GetTable(one.table);
+    RecordBuffer* own = one.record.buffer.get();
+    if (!own || !LoadStubRecordBuffer(definition, *own)) continue;
+    TableState& state = *StateOfTable(records, one.table);
+    state.buffer = CopyRecordBuffer(definition, *own);
+    state.isLoaded = state.withoutLock = state.buffer != nullptr;
+    state.record = state.isLoaded ? one.record.record : kNoRecord;
+    state.ledFrom = one.record.ledFrom;
+    ++state.changeCount;
+  }
 }
 
 // Methods search, and other records have related ones: then the server has other selections than
@@ -94,11 +118,12 @@ void MarkRelatedTables(TableSet& tables, TableDefinition definition) {
 DrawnRecords::DrawnRecords(int16_t table)
     : fRecords(gRecordHost.Current()), fMain(*StateOfTable(table)) {
   SetAsideRelated(fRecords, table, SetAside(fMain, true));
+  ShowThoseOfOpenRecords(fRecords, table);
 }
 
 RelatedRecordsAside::RelatedRecordsAside(int16_t table, const void* formAround)
     : fRecords(gRecordHost.Current()) {
-  SetAsideRelated(fRecords, table, {});
+  SetAsideRelated(fRecords, table, {}, formAround ? fRecords.readOnlyTables : TableSet());
   if (formAround) gFormsAround->push_back({formAround, fRecords.setAside.size() - 1});
 }
 

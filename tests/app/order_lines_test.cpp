@@ -1,0 +1,171 @@
+// The lines of an order, whose customer is the order's own one: nothing in a line names him.
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <string>
+#include <utility>
+
+#include "tests/app/client_process.h"
+#include "tests/support/test_places.h"
+
+namespace zv {
+namespace {
+
+constexpr char kDatabase[] = R"(
+database "Trade"
+start user
+table 1 "Orders"
+  field 1 "ID" longint unique
+  field 2 "Firm" longint -> 3.1 auto-one auto-many copy
+  field 3 "Total" longint
+  field 4 "Seen" alpha 60
+table 2 "Lines"
+  field 1 "ID" longint unique
+  field 2 "Order" longint -> 1.1 auto-one auto-many copy
+  field 3 "Quantity" longint
+  field 4 "Price" longint
+table 3 "Firms"
+  field 1 "ID" longint unique
+  field 2 "Name" alpha 20
+  field 3 "Rate" longint
+  field 4 "Turnover" longint
+form 1 "List" output from orders.form
+form 1 "Entry" input from order.form
+form 2 "List" output from lines.form
+form 2 "Entry" input from line.form
+user 1 "Designer" window 24 72 560 400
+user 2 "Administrator"
+data 1 from orders.csv
+data 2 from lines.csv
+data 3 from firms.csv
+)";
+
+constexpr char kOrders[] = R"(form "List"
+markers header 0 detail 20 break 20 footer 20
+field ID at 6,2 40x16 readonly border=none
+)";
+constexpr char kOrder[] = R"(form "Entry"
+field ID at 10,10 60x22 readonly
+field [Firms]Name at 80,10 100x22
+subform Lines at 10,40 400x110 table=Lines list="List" detail="Entry"
+button bCancel "Cancel" at 10,170 70x20 action=cancel key=esc
+button bFine "OK" at 90,170 70x20 action=accept
+button bTotal "Total" at 170,170 70x20
+method bTotal <<
+[Orders]Total:=[Orders]Total+100*[Firms]Rate
+[Orders]Seen:=vDrawn
+>>
+)";
+// The first line is drawn beside others, while its method looks for another firm.
+constexpr char kLines[] = R"(form "List"
+markers header 0 detail 20 break 20 footer 40
+field Price at 6,2 60x16 readonly
+field Quantity at 76,2 300x16
+on +8
+method Quantity <<
+If (Form event=20)
+[Lines]Price:=[Lines]Quantity*[Firms]Rate
+[Firms]Turnover:=[Firms]Turnover+[Lines]Price
+End if
+>>
+method <<
+If ((Form event=8) & ([Lines]ID=1))
+vDrawn:=[Firms]Name
+Query([Firms];[Firms]ID;=;2)
+End if
+>>
+)";
+constexpr char kLine[] = R"(form "Entry"
+field Quantity at 10,10 60x22
+default bDone "Done" at 10,50 70x20 action=accept
+method Quantity <<
+If (Form event=20)
+[Lines]Price:=[Lines]Quantity*[Firms]Rate
+End if
+>>
+)";
+
+class OrderLines : public testing::Test {
+ protected:
+  // Answers the records afterwards.
+  static std::string Work(const std::string& script) {
+    const std::pair<const char*, std::string> files[] = {
+        {"orders.form", kOrders},
+        {"order.form", kOrder},
+        {"lines.form", kLines},
+        {"line.form", kLine},
+        {"orders.csv", "ID,Firm\n1,1\n2,2\n"},
+        {"lines.csv", "ID,Order,Quantity,Price\n1,1,1,1\n2,1,1,1\n3,2,1,1\n"},
+        {"firms.csv", "ID,Name,Rate,Turnover\n1,Rio,3,0\n2,Avila,5,0\n"}};
+    for (const auto& [name, text] : files) std::ofstream(TestHomeFolder() + "/" + name) << text;
+    ServerProcess server(kDatabase);
+    ExpectCleanRun(server, R"(
+      wait "Orders: 2 of 2"
+      click obj "ID" 1 x2
+      wait obj "bFine"
+    )" + script + "\nkey cmd+q\n");
+    server.Stop();
+    return server.Dump();
+  }
+  // The second click opens the cell, once it can't be a double click any more.
+  static std::string TypeQuantity(const std::string& quantity) {
+    const std::string click = "click obj \"Lines\" 1\nidle 60\n";
+    return click + click + "key cmd+a\ntype \"" + quantity + "\"\nkey tab\n";
+  }
+  static bool Has(const std::string& dump, std::string_view part) {
+    return dump.find(part) != dump.npos;
+  }
+};
+
+TEST_F(OrderLines, AreWorkedOutWithItsCustomer) {
+  const std::string dump = Work(TypeQuantity("7") + R"(
+    png row.png
+    click obj "bTotal"
+    click obj "bFine"
+    wait "Orders: 2 of 2"
+  )");
+  for (const char* record : {R"((1, 1, 7, 21))", R"((1, 1, 300, "Rio"))", R"((1, "Rio", 3, 21))",
+                             R"((2, "Avila", 5, 0))"})
+    EXPECT_TRUE(Has(dump, record)) << record << dump;
+}
+
+TEST_F(OrderLines, AreWorkedOutWithItsCustomerInTheirOwnForm) {
+  const std::string dump = Work(R"(
+    click obj "Lines" 2 x2
+    wait obj "bDone"
+    click obj "Quantity"
+    key cmd+a
+    type "8"
+    click obj "bDone"
+    wait obj "bFine"
+    click obj "bTotal"
+    click obj "bFine"
+    wait "Orders: 2 of 2"
+  )");
+  for (const char* record : {R"((2, 1, 8, 24))", R"((1, 1, 300, "Rio"))"})
+    EXPECT_TRUE(Has(dump, record)) << record << dump;
+}
+
+// What is typed for the customer is stored with the order, or not at all.
+TEST_F(OrderLines, LeaveWhatIsTypedForItsCustomerToTheOrder) {
+  for (const std::string end : {"bCancel", "bFine"}) {
+    const std::string dump = Work(R"(
+      click obj "Name"
+      key cmd+a
+      type "Bergen"
+    )" + TypeQuantity("7") + R"(
+      click obj "Lines" 2
+      idle 60
+      click obj "Lines" 2
+      idle 20
+      click obj ")" + end + R"("
+      wait "Orders: 2 of 2"
+    )");
+    EXPECT_TRUE(Has(dump, R"((1, 1, 7, 21))")) << dump;
+    EXPECT_TRUE(Has(dump, end == "bFine" ? R"((1, "Bergen", 3, 21))" : R"((1, "Rio", 3, 0))"))
+        << dump;
+  }
+}
+
+}  // namespace
+}  // namespace zv
