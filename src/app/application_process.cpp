@@ -44,8 +44,11 @@ void ApplicationProcess() {
     ResetTablesForUserMode();
     SetCurrentProcessMenuBar({});
     OfferEditMenu();
-    RunStartupMethods();
-    FinishPrintJob();  // which a method need not do
+    {
+      const PrintingOfMethod printing;
+      RunStartupMethods();
+      FinishPrintJob();  // which a method need not do
+    }
     UserEnvironmentRun();
     SayGoodbye();
   }

@@ -228,6 +228,7 @@ void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) 
   const WindowRef window = user.currentWindow;
   const auto level = static_cast<int32_t>(user.windows.size());
   const bool isForUser = gUserEnvironmentIsOn && IsApplicationProcess();
+  const PrintingOfMethod printing;
   isForUser ? BeginUserRun() : BeginRun();
   StopFlag() = false;
   ForgetMethodErrors();

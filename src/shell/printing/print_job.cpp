@@ -228,6 +228,13 @@ bool BeginDocument() {
 
 PrintOptions& GetPrintOptions() { return *gOptions; }
 
+PrintingOfMethod::PrintingOfMethod()
+    : fWasBefore(std::exchange(gOptions->settingsArePrinted, false)) {}
+
+PrintingOfMethod::~PrintingOfMethod() {
+  if (std::exchange(gOptions->settingsArePrinted, fWasBefore)) gOptions->settingsAreChosen = false;
+}
+
 PrintRecord& GetJobPrintRecord() {
   static PrintRecord record;
   if (gServesVisitor()) return *gOwnRecord;
@@ -237,7 +244,8 @@ PrintRecord& GetJobPrintRecord() {
 
 PrintRecord& PrintRecordForRun() {
   if (!IsApplicationProcess()) *gOwnRecord = PrintRecord(GetJobPrintRecord());
-  ForThisRun(GetPrintOptions());
+  PrintOptions& options = ForThisRun(GetPrintOptions());
+  if (!options.settingsAreChosen) options.settingsArePrinted = false;  // these are others
   return ForThisRun(GetJobPrintRecord());
 }
 
@@ -364,6 +372,7 @@ void PrintPageEnd() {
 
 int16_t EndPrintDocument() {
   if (!gPrinter.IsMine() || !std::exchange(gProgress->hasDocument, false)) return 0;
+  gOptions->settingsArePrinted = gOptions->settingsAreChosen;
   PrintSessionSetIdleProc(WaitForPrintingSystem);
   LastError = PrintSessionEndDocument();
   PrintSessionSetIdleProc(nullptr);

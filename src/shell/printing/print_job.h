@@ -30,12 +30,26 @@ struct PrintMargins {
 
 struct PrintOptions {
   PrintMargins margins;
-  bool settingsAreChosen = false;  // for the next printing, which else takes those of its form
+  bool settingsAreChosen = false;   // for the next printing, which else takes those of its form
+  bool settingsArePrinted = false;  // a document was: they end with the method that has printed it
   bool hidesProgress = false;
   bool wantsPreview = false;  // a PDF in the user's viewer
   PStr<255> jobName;          // in place of any other name; empty: none
 };
 PrintOptions& GetPrintOptions();
+
+// Around a method that the user starts, by a menu or a button. The file that it has chosen for its
+// document isn't meant for that of the next one. What is chosen before anything is printed stays.
+class PrintingOfMethod {
+ public:
+  PrintingOfMethod();
+  ~PrintingOfMethod();
+  PrintingOfMethod(const PrintingOfMethod&) = delete;
+  PrintingOfMethod& operator=(const PrintingOfMethod&) = delete;
+
+ private:
+  const bool fWasBefore;  // printed by the method around it, which goes on
+};
 
 // The program's own: all processes print with it, but for those of visitors, and those whose
 // methods have changed it.

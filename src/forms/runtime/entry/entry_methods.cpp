@@ -69,6 +69,7 @@ int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
   entry.gotoFieldTable = entry.gotoField = 0;
 
   const EntryNesting nesting(entry);
+  const PrintingOfMethod printing;
   std::optional<ReleasedRecords> released;
   if (event == kEventClick && takers.object) {
     released.emplace();

@@ -1,0 +1,113 @@
+// Methods that print into a file of their own, and others that the user starts behind them.
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <sstream>
+#include <string>
+
+#include "tests/app/client_process.h"
+#include "tests/app/printed_documents.h"
+
+namespace zv {
+namespace {
+
+constexpr char kTables[] = R"(
+table 1 "Firms"
+  field 1 "ID" longint unique
+  field 2 "Name" alpha 20
+form 1 "List" output from list.form
+form 1 "Entry" input from entry.form
+form 1 "Sheet" paper from sheet.form
+method "File" from file.txt
+method "Paper" from paper.txt
+user 1 "Designer" window 24 72 560 400
+user 2 "Administrator"
+data 1 from firms.csv
+)";
+constexpr char kMenus[] = R"(menubar 1
+  menu "Print"
+    item "File" method "File"
+    item "Paper" method "Paper"
+    item "Quit" key Q action 27
+)";
+constexpr char kEntry[] = R"(form "Entry"
+field Name at 10,10 200x22
+button bFine "OK" at 10,150 70x20 action=accept
+button bFile "File" at 90,150 70x20
+button bPaper "Paper" at 170,150 70x20
+method bFile <<
+File
+>>
+method bPaper <<
+Paper
+>>
+)";
+
+class ChosenFiles : public PrintedDocuments {
+ protected:
+  void Work(const std::string& start, const std::string& file, const std::string& paper,
+            const std::string& script) const {
+    const std::string home = TestHomeFolder() + "/";
+    std::ofstream(home + "list.form") << "form \"List\"\nmarkers header 0 detail 20 break 20 "
+                                         "footer 20\nfield Name at 6,2 200x16\n";
+    std::ofstream(home + "entry.form") << kEntry;
+    std::ofstream(home + "sheet.form")
+        << "form \"Sheet\"\nmarkers header 0 detail 40 break 40 footer 40\n"
+           "field Name at 0,2 200x16\n";
+    std::ofstream(home + "file.txt")
+        << "Set print option(9;3;\"" + home + "own.pdf\")\nQuery([Firms];[Firms]ID;=;1)\n" + file;
+    std::ofstream(home + "paper.txt") << "Query([Firms];[Firms]ID;=;2)\n" + paper;
+    std::ofstream(home + "firms.csv") << "ID,Name\n1,Rio\n2,Avila\n";
+    ExpectCleanRun(ServerProcess("database \"Trade\"\nstart " + start + kTables + kMenus), script);
+  }
+  // Where it goes to.
+  bool IsFile(const std::string& job) const {
+    std::ostringstream about;
+    about << std::ifstream(fFolder + "/" + job + ".txt").rdbuf();
+    return about.str().find("destination: file") != std::string::npos;
+  }
+};
+
+constexpr char kPrintForm[] = "$height:=Print form([Firms];\"Sheet\")\nPage break\n";
+constexpr char kPrintOn[] = "Print selection([Firms];>)\n";
+constexpr char kPrint[] = "Print selection([Firms];*)\n";
+
+TEST_F(ChosenFiles, EndWithTheMethodOfAMenuThatHasPrintedThem) {
+  constexpr char kBoth[] = R"(
+    wait "Custom Menus"
+    menu "Print" "File"
+    idle 40
+    menu "Print" "Paper"
+    idle 40
+    key cmd+q
+  )";
+  for (const auto& [file, paper] : {std::pair{kPrintForm, kPrintForm}, {kPrintOn, kPrint}}) {
+    Work("menus", file, paper, kBoth);
+    EXPECT_TRUE(IsFile("job-001")) << file;
+    EXPECT_FALSE(IsFile("job-002")) << file;
+    EXPECT_EQ(Count(Text("job-002"), "Avila"), 1) << file;
+  }
+  // What is chosen before anything is printed is meant for the next document.
+  Work("menus", "", kPrint, kBoth);
+  EXPECT_TRUE(IsFile("job-001"));
+}
+
+TEST_F(ChosenFiles, EndWithTheButtonThatHasPrintedThem) {
+  Work("user", kPrintForm, kPrintForm, R"(
+    wait "Firms: 2 of 2"
+    click obj "Name" 1 x2
+    wait obj "bFile"
+    click obj "bFile"
+    idle 40
+    click obj "bPaper"
+    idle 40
+    click obj "bFine"
+    wait "Firms: "
+    key cmd+q
+  )");
+  EXPECT_TRUE(IsFile("job-001"));
+  EXPECT_FALSE(IsFile("job-002"));
+}
+
+}  // namespace
+}  // namespace zv
