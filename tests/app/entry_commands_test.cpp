@@ -10,9 +10,10 @@
 namespace zv {
 namespace {
 
-// `form`: a further one of the companies, "Try".
+// `form`: a further one of the companies, "Try". `refusals`: what the server won't do.
 std::string RunInSample(const std::string& method, const std::string& script,
-                        const std::string& form = "form \"Try\"\nfield Name at 10,10 90x20\n") {
+                        const std::string& form = "form \"Try\"\nfield Name at 10,10 90x20\n",
+                        const std::string& refusals = {}) {
   std::string database = PrepareSample();
   std::ofstream(TestHomeFolder() + "/methods/try.txt") << method;
   std::ofstream(TestHomeFolder() + "/forms/try.form") << form;
@@ -21,6 +22,7 @@ std::string RunInSample(const std::string& method, const std::string& script,
       database.find(place),
       "form 1 \"Try\" input from forms/try.form\nmethod \"ATry\" from methods/try.txt\n");
   ServerProcess server(database);
+  server.Refuse(refusals);
   ExpectCleanRun(server,
                  "wait \"Companies\"\nmenu 1703 3\nwait \"Execute Method\"\n"
                  "click obj \"listeProc\" \"ATry\"\nclick obj \"bex\"\nidle 30\n" +
@@ -48,6 +50,29 @@ TEST(EntryCommands, LetTheUserEnterRecords) {
 )");
   EXPECT_TRUE(Has(dump, "\"Added Firm\""));
   EXPECT_TRUE(Has(dump, "\"answers 10\""));
+}
+
+TEST(EntryCommands, GoOnWhereARecordIsStoredAtTheSecondTry) {
+  const std::string dump = RunInSample(
+      "Start transaction\n"
+      "Query([Companies];[Companies]ID;=;3)\n"
+      "Modify record([Companies])\n"
+      "[Companies]Notes:=\"answers \"+Number to text(OK)\n"
+      "Save record([Companies])\n"
+      "Validate transaction\n",
+      R"(
+    type "Twice"
+    click obj "bOK"
+    idle 20
+    click obj "bOK"                # the message
+    idle 20
+    click obj "bOK"
+    idle 30
+)",
+      "form \"Try\"\nfield Name at 10,10 90x20\ndefault bOK \"OK\" at 10,40 90x20 action=accept\n",
+      "4 -10605 0 1");
+  EXPECT_TRUE(Has(dump, "\"Twice"));
+  EXPECT_TRUE(Has(dump, "\"answers 1\""));
 }
 
 // The server is slow to store the first one. Return was pressed twice, for that one.

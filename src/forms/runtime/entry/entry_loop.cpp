@@ -16,10 +16,12 @@
 #include "forms/runtime/entry/record_leaving.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/entry/standard_actions.h"
+#include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "net/link/link_host.h"
+#include "net/link/process_status.h"
 #include "platform/draw/shown_pen.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
@@ -48,6 +50,12 @@ struct ClosingForm {
 // Quitting asks as it does everywhere.
 void QuitFrom(saisierec& entry) {
   if (LeaveRecordsBelow(entry) && LeaveRecord(entry)) entry.hasUserLeft = true;
+}
+
+// What was refused in the form has been told, and may be tried again. The method that waits for the
+// form goes on behind it.
+void ForgetRefusal() {
+  if (!EndsAllMethods(PendingRuntimeError())) PendingRuntimeError() = 0;
 }
 
 // --- The record ---
@@ -216,6 +224,7 @@ void RunEntryLoop(saisierec& entry) {
   if (gBrowserHost.ShowsForms()) return gBrowserHost.RunEntryLoop(entry);
   const ShownPen pen(GetWindowPort(entry.GetEntryWindow()));
   while (!entry.entryDone) {
+    ForgetRefusal();
     EventRecord event{};
     const bool came = ProcGetNextEvent(kEveryEvent, event, entry.idle.SleepTicks());
     if (!came) {
