@@ -1134,6 +1134,7 @@ End while
 }
 
 // A list that a button shows goes by the firm of each row, and so do methods of a form there.
+// Fields of the firm around take nothing.
 TEST_F(RecordButtonsTest, OfAnEntryShowOthersWithTheirOwn) {
   const std::string dump = Work(std::string(kRenameFirst) + R"(
     click obj "bTry"
@@ -1141,7 +1142,10 @@ TEST_F(RecordButtonsTest, OfAnEntryShowOthersWithTheirOwn) {
     png list.png
     click obj "Name" 3 x2
     wait obj "bDone"
-    click obj "Hours"
+    png person.png
+    click obj "Name"
+    key tab
+    key cmd+a
     type "1"
     click obj "bDone"
     wait obj "Name" 3
@@ -1169,16 +1173,63 @@ End if
 )"},
                                  {"person.form", R"(form "Entry"
 field Name at 10,10 200x22
-field Hours at 10,40 60x22
+field [Firms]Name at 10,40 200x22 name=There
+field Hours at 10,70 60x22
 default bDone "Done" at 90,150 70x20 action=accept
 method <<
 If (Form event=3)
-Relate one([People])
 [People]Name:="at "+[Firms]Name
 End if
 >>
 )"}});
-  for (const char* record : {R"((1, "BergenRioRioOslo", 1))", R"((3, "at Oslo", 3, )"})
+  for (const char* record : {R"((1, "BergenRioRioOslo", 1))", R"((3, "at Oslo", 3, 1))"})
+    EXPECT_TRUE(Has(dump, record)) << record << dump;
+}
+
+// The person's form shows the firm as it stands around it, until he is given to another one. Then
+// its methods work with that, and what they change there is stored with him.
+TEST_F(RecordButtonsTest, OfAnEntryLeaveItsFirmToItsOwnPeople) {
+  const std::string dump = Work(std::string(kRenameFirst) + R"(
+    click "Entry" 90 210 x2
+    wait "Entry for People"
+    click obj "There"
+    type "er"
+    click obj "Firm"
+    key cmd+a
+    type "3"
+    key tab
+    key cmd+a
+    type "Moved"
+    png moved.png
+    click obj "bTry"
+    click obj "bTry"
+    click obj "bOK"
+    wait "Entry for Firms"
+    click obj "bOK"
+    wait "Firms: 3 of 3"
+  )",
+                                {{"person.form", R"(form "Entry"
+field Firm at 10,10 60x22
+field [Firms]Name at 10,40 200x22 name=There
+field Name at 10,70 200x22
+default bOK "OK" at 90,150 70x20 action=accept
+button bTry "Try" at 170,150 70x20
+method bTry <<
+[Firms]Hours:=[Firms]Hours+1
+Query([Firms];[Firms]ID;=;2)
+>>
+method <<
+If (Form event=3)
+[People]Name:=[People]Name+" to "+[Firms]Name
+[Firms]Hours:=[Firms]Hours+100
+End if
+>>
+)"},
+                                 {"firm.form", std::string(kEntry) + R"(
+subform People at 10,200 250x100 table=People
+)"}});
+  for (const char* record :
+       {R"((1, "Bergener", 1))", R"((1, "Moved to Oslo", 3, 7))", R"((3, "Oslo", 105))"})
     EXPECT_TRUE(Has(dump, record)) << record << dump;
 }
 

@@ -163,7 +163,8 @@ void EnteredRecords::BringBack() {
     Entered& entered = (*gEntered)[i];
     TableState* state = entered.aside.isLoaded ? StateOfTable(entered.table) : nullptr;
     if (!state) continue;
-    if (entered.form != 0 && !IsStillRelated(entered)) {
+    const bool hasPlace = !gRecordHost.Current().readOnlyTables.Has(entered.table);
+    if (entered.form != 0 && !(hasPlace && IsStillRelated(entered))) {
       gRecordHost.Current().leftChanged.push_back(
           {entered.table, std::exchange(entered.aside, {})});
       continue;

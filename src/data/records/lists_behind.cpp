@@ -9,10 +9,13 @@
 #include "data/records/current_record.h"
 #include "data/records/drawn_records.h"
 #include "data/records/named_selections.h"
+#include "data/records/record_buffer.h"
+#include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
+#include "net/protocol/result_codes.h"
 #include "toolbox/core/run_state.h"
 
 namespace zv {
@@ -47,6 +50,11 @@ bool IsOpen(int16_t table, OpenTable what) {
   });
 }
 
+// Dialogs may show a record, too.
+bool IsRecordOpen(int16_t table) {
+  return IsOpen(table, OpenTable::kRecord) || IsOpen(table, OpenTable::kDialog);
+}
+
 // Others may have seen to it already that relations lead there.
 TableSet ListsLeftAlone() {
   TableSet tables;
@@ -70,21 +78,68 @@ bool IsLedFrom(const TableState& state, int16_t table) {
                              [&](const TableState* one) { return one == &state; });
 }
 
-// Those with open records where the record names others.
-TableSet OpenTablesOfOthers(const TableState& from) {
+// Whether the record names another one than that which a form has open. None: it names nobody
+// there, as a new one that may be meant for it.
+std::optional<bool> NamesAnother(const TableState& from, const TableState& open) {
   const TableDefinition definition = GetTable(from.table);
-  TableSet ofOthers, named;
+  const bool isFormsOwn = IsEnteredRecord(open) || !IsEnteredTable(open.table);
+  std::optional<bool> answer;
   for (int16_t field = 1; from.buffer && field <= definition.FieldCount(); ++field) {
-    const int16_t to = definition.Field(field).related.table;
-    if (!definition.Field(field).RelatesToRecord() || !IsFieldFlagged(definition, field) ||
-        to == from.table || !gRecordHost.Current().readOnlyTables.Has(to) ||
-        !IsOpen(to, OpenTable::kRecord) || IsLedFrom(from, to)) {
+    const FieldRecord& relation = definition.Field(field);
+    if (relation.related.table != open.table || !relation.RelatesToRecord() ||
+        !IsFieldFlagged(definition, field))
       continue;
-    }
-    (LeadsToRecord(definition, *from.buffer, field, *StateOfTable(to)) ? named : ofOthers).Add(to);
+    if (LeadsToRecord(definition, *from.buffer, field, open)) return false;
+    TypedValue key;
+    GetRecordFieldValue(definition, from.buffer.get(), field, key);
+    if (!isFormsOwn || !HasNoKeyYet(from, field, key)) answer = true;
   }
-  for (const TableState* state : StatesOf(named)) ofOthers.Remove(state->table);
-  return ofOthers;
+  return answer;
+}
+
+// Of the table's record and those to which it leads, the nearest one that names anybody in the
+// table of the open one. Null: it names that.
+const TableState* FindNamingAnother(int16_t table, const TableState& open) {
+  std::vector<TableState*> records = ListRecordsLedFrom(table);
+  records.insert(records.begin(), StateOfTable(table));
+  for (const TableState* from : records) {
+    if (IsLedFrom(*from, open.table)) continue;
+    if (const std::optional<bool> answer = NamesAnother(*from, open))
+      return *answer ? from : nullptr;
+  }
+  return nullptr;
+}
+
+// In the place of which relations from the table's record would find others.
+std::vector<TableState*> OpenRecordsOfOthers(int16_t table) {
+  std::vector<TableState*> open = StatesOf(gRecordHost.Current().readOnlyTables);
+  std::erase_if(open, [table](const TableState* one) {
+    return one->table == table || !IsRecordOpen(one->table) || !FindNamingAnother(table, *one);
+  });
+  return open;
+}
+
+// The tables to which the relations of one lead, with that. None that others have open.
+TableSet TablesFrom(int16_t table) {
+  TableSet tables;
+  tables.Add(table);
+  MarkRelatedTables(tables, GetTable(table));
+  for (const TableState* state : StatesOf(gRecordHost.Current().readOnlyTables))
+    if (state->table != table) tables.Remove(state->table);
+  return tables;
+}
+
+// Relations lead from the table's record to another one in the place of the open one, and on.
+void LeadPast(const TableState& open, int16_t table) {
+  const TableState* from = FindNamingAnother(table, open);
+  if (!from) return;
+  const TableSet led = TablesFrom(open.table);
+  TableSet& leftAlone = gRecordHost.Current().readOnlyTables;
+  const TableSet before = leftAlone;
+  for (int16_t other = 1; other <= CountTables(); ++other)
+    led.Has(other) ? leftAlone.Remove(other) : leftAlone.Add(other);
+  LoadRecord(kKeepRecord, from->table, {.manyToOne = true});
+  leftAlone = before;
 }
 
 void NoteOfMethod(TableState& state) {
@@ -273,37 +328,52 @@ void BringBackLists() {
 // --- Open records ---
 
 void FollowPastOpenRecords(int16_t table) {
-  TableSet& leftAlone = gRecordHost.Current().readOnlyTables;
-  std::vector<TableState*> records = ListRecordsLedFrom(table);
-  records.push_back(StateOfTable(table));
-  for (const TableState* from : records) {
-    std::vector<TableState*> open = StatesOf(OpenTablesOfOthers(*from));
+  for (TableState* open : OpenRecordsOfOthers(table)) {
     // Without a form's method nobody would give its record back.
-    std::erase_if(open, [](const TableState* one) {
-      return !IsEnteredTable(one->table) || IsListInUse(one->table);
-    });
-    if (open.empty()) continue;
-    const TableSet before = leftAlone;
-    TableSet led;
-    for (const TableState* one : open) {
-      KeepEnteredRecord(*one, KeptRelated::kYes);
-      leftAlone.Remove(one->table);
-      led.Add(one->table);
-      MarkRelatedTables(led, GetTable(one->table));
-    }
-    for (int16_t other = 1; other <= CountTables(); ++other)
-      if (!led.Has(other)) leftAlone.Add(other);
-    LoadRecord(kKeepRecord, from->table, {.manyToOne = true});
-    leftAlone = before;
-    for (TableState* one : open)
-      if (IsEnteredRecord(*one)) one->ledFrom = 0;  // it is the form's own again
+    if (!IsEnteredTable(open->table) || IsListInUse(open->table)) continue;
+    KeepEnteredRecord(*open, KeptRelated::kYes);
+    LeadPast(*open, table);
+    if (IsEnteredRecord(*open)) open->ledFrom = 0;  // it is the form's own again
   }
+}
+
+bool IsOpenRecordOfOthers(int16_t form, int16_t table) {
+  const TableState* state = StateOfTable(table);
+  const bool hasRecords = IsOpen(form, OpenTable::kRecord) || IsListOpen(form);
+  return state && hasRecords &&
+         std::ranges::any_of(OpenRecordsOfOthers(form), [&](const TableState* open) {
+           return open == state || IsLedFrom(*state, open->table);
+         });
+}
+
+RecordsPastOpenOnes::RecordsPastOpenOnes(int16_t table) {
+  const std::vector<TableState*> open = OpenRecordsOfOthers(table);
+  if (open.empty()) return;
+  for (const TableState* one : open)
+    for (const TableState* state : StatesOf(TablesFrom(one->table))) fTables.Add(state->table);
+  fBefore.emplace(fTables);
+  for (const TableState* state : StatesOf(fTables))
+    state->isLoaded ? KeepEnteredRecord(*state) : fEmpty.Add(state->table);
+  for (const TableState* one : open) LeadPast(*one, table);
+}
+
+void RecordsPastOpenOnes::KeepChanges() {
+  for (TableState* state : StatesOf(fTables)) {
+    const bool isAnother = fEmpty.Has(state->table) || fBefore->WasLeft(state->table);
+    if (!state->isModified || state->ledFrom == 0 || !isAnother) continue;
+    if (!IsOurs(*state))
+      FailRecord(kRecordNotSaved, ServerResult::kRecordInUse, state->table, state->record);
+    KeepChangedRecord(*state);
+  }
+}
+
+RecordsPastOpenOnes::~RecordsPastOpenOnes() {
+  for (const TableState* state : StatesOf(fEmpty)) UnloadCurrentRecord(state->table);
 }
 
 OpenRecordsPassed::OpenRecordsPassed(int16_t table) {
   for (int16_t other = 1; table != 0 && other <= CountTables(); ++other)
-    if (other != table && IsOpen(other, OpenTable::kRecord) &&
-        gRecordHost.Current().readOnlyTables.Has(other))
+    if (other != table && IsRecordOpen(other) && gRecordHost.Current().readOnlyTables.Has(other))
       fTables.Add(other);
   LeaveAlone(fTables, false);
 }

@@ -16,7 +16,7 @@
 namespace zv {
 
 // Who has a table open in a window, by his address. Relations can lead to those of lists alone.
-enum class OpenTable : uint8_t { kList, kRecord, kInUse };
+enum class OpenTable : uint8_t { kList, kRecord, kDialog, kInUse };
 void NoteOpenTable(const void* owner, int16_t table, OpenTable what);
 void ForgetOpenTable(const void* owner);
 bool IsListOpen(int16_t table);
@@ -149,6 +149,27 @@ void BringBackLists();
 // the current record of the table, or one to which it leads, names another one, this leads a form's
 // method there. The form has its own one back behind the method, with what it relates to.
 void FollowPastOpenRecords(int16_t table);
+// Whether what a form in front has in hand of the table belongs to the open record of a form behind
+// alone: the form's own record, and those to which it leads, name others there. One that is new and
+// names none yet may be meant for it.
+bool IsOpenRecordOfOthers(int16_t form, int16_t table);
+
+// While methods of such a form run: they work with the records that its own one names. Behind them
+// all that the process had in hand is there again.
+class RecordsPastOpenOnes {
+ public:
+  explicit RecordsPastOpenOnes(int16_t table);
+  ~RecordsPastOpenOnes();
+  RecordsPastOpenOnes(const RecordsPastOpenOnes&) = delete;
+  RecordsPastOpenOnes& operator=(const RecordsPastOpenOnes&) = delete;
+
+  // What the methods have changed there is stored with the form's record, or refused at once.
+  void KeepChanges();
+
+ private:
+  TableSet fTables, fEmpty;
+  std::optional<EnteredRecords> fBefore;
+};
 
 // While records of the table are only looked at, outside the forms that have others open: relations
 // lead to all. Who looks sets aside what they reach. Without a table nothing changes.

@@ -2,6 +2,7 @@
 
 #include "data/records/drawn_records.h"
 #include "data/records/field_conversion.h"
+#include "data/records/lists_behind.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/standard_action.h"
 #include "forms/model/runtime/entry_observer.h"
@@ -60,7 +61,12 @@ VFormObject::FieldInfo VFormObject::GetFieldInfo() {
   if (!field) return {};
   if (field->table != 0) {
     const TableDefinition table = GetTable(field->table);
-    return {table, table ? GetRecordOfForm(&fContext, table) : nullptr, field->field};
+    // Rows in a form show its record as it is, and paper shows what methods have chosen.
+    EntryHost* host = GetEntryHost();
+    const bool isOfOthers = host && &host->Context() == &fContext &&
+                            IsOpenRecordOfOthers(fContext.GetTableNumber(), field->table);
+    return {table, table && !isOfOthers ? GetRecordOfForm(&fContext, table) : nullptr,
+            field->field};
   }
   VDBTableContext* records = fContext.GetTableContext();
   return {fContext.GetTable(), records ? records->GetRecordBuffer() : nullptr, field->field};

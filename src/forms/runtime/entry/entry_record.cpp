@@ -68,8 +68,9 @@ void EntryRecord::MarkTable() {
   TableSet& tables = gRecordHost.Current().readOnlyTables;
   fTableWasMarked = tables.Has(fEntry.tableNumber);
   tables.Add(fEntry.tableNumber);
-  NoteOpenTable(this, fEntry.tableNumber,
-                fEntry.IsListForm() ? OpenTable::kList : OpenTable::kRecord);
+  const bool isForRecord = fEntry.purpose == EntryPurpose::kRecord;
+  const OpenTable what = isForRecord ? OpenTable::kRecord : OpenTable::kDialog;
+  NoteOpenTable(this, fEntry.tableNumber, fEntry.IsListForm() ? OpenTable::kList : what);
   SendPeutLoadRec();
 }
 

@@ -1,5 +1,6 @@
 // The record of an entry while methods run, and after them.
 #include <algorithm>
+#include <optional>
 #include <set>
 #include <tuple>
 #include <utility>
@@ -148,8 +149,16 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
     if (fEntry.isSubrecordEntry || fEntry.endReason == kDeleteRecordAction ||
         IsTypedInto(fEntry, *state))
       KeepEnteredRecord(*state);
+    // Rows in a form belong to its record, and dialogs to whoever shows them.
+    const bool isItsOwn = table == state->table && fEntry.purpose != EntryPurpose::kDialog;
+    std::optional<RecordsPastOpenOnes> others;
+    if (isItsOwn) others.emplace(table);
+    const bool isDone = Run(fEntry, [&] {
+      methods();
+      if (others && fEntry.MayModify() && tables.Has(table)) others->KeepChanges();
+    });
+    others.reset();
     // The record would go, with what the user has typed, when "Pop record" isn't reached.
-    const bool isDone = Run(fEntry, methods);
     while (!isDone && !pushed.contains(entered) && ListPushed(*state).contains(entered))
       PopCurrentRecord(state->table);
     const bool wasLeft = own.WasLeft(state->table);
