@@ -1133,6 +1133,31 @@ End while
     EXPECT_TRUE(Has(dump, firm)) << dump;
 }
 
+// What they have set there last and not saved was maybe meant for the form's own. The user hears
+// it.
+TEST_F(RecordButtonsTest, OfAnEntryLoseNothingSilentlyBehindRelations) {
+  const std::string dump = Work(std::string(kRenameFirst) + R"(
+    click obj "bTry"
+    idle 20
+    png told.png
+    key return
+    click obj "Name"
+    key cmd+a
+    type "Told"
+    click obj "bOK"
+    wait "Firms: 3 of 3"
+  )",
+                                {{"firm.form", std::string(kEntry) + R"(
+method bTry <<
+Query([People];[People]ID;=;3)
+Relate one([People])
+[Firms]Hours:=99
+>>
+)"}});
+  for (const char* firm : {R"((1, "Told", 1))", R"((3, "Oslo", 3))"})
+    EXPECT_TRUE(Has(dump, firm)) << dump;
+}
+
 // A list that a button shows goes by the firm of each row, and so do methods of a form there.
 // Fields of the firm around take nothing.
 TEST_F(RecordButtonsTest, OfAnEntryShowOthersWithTheirOwn) {
@@ -1206,7 +1231,7 @@ TEST_F(RecordButtonsTest, OfAnEntryLeaveItsFirmToItsOwnPeople) {
     click obj "bOK"
     wait "Entry for Firms"
     click obj "bOK"
-    wait "Firms: 3 of 3"
+    wait "Firms:"
   )",
                                 {{"person.form", R"(form "Entry"
 field Firm at 10,10 60x22
@@ -1215,8 +1240,11 @@ field Name at 10,70 200x22
 default bOK "OK" at 90,150 70x20 action=accept
 button bTry "Try" at 170,150 70x20
 method bTry <<
-[Firms]Hours:=[Firms]Hours+1
+If ([Firms]Hours=4)
 Query([Firms];[Firms]ID;=;2)
+Else
+[Firms]Hours:=[Firms]Hours+1
+End if
 >>
 method <<
 If (Form event=3)
@@ -1229,7 +1257,7 @@ End if
 subform People at 10,200 250x100 table=People
 )"}});
   for (const char* record :
-       {R"((1, "Bergener", 1))", R"((1, "Moved to Oslo", 3, 7))", R"((3, "Oslo", 105))"})
+       {R"((1, "Bergener", 1))", R"((1, "Moved to Oslo", 3, 7))", R"((3, "Oslo", 104))"})
     EXPECT_TRUE(Has(dump, record)) << record << dump;
 }
 

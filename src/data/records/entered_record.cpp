@@ -8,6 +8,7 @@
 #include "data/records/current_record.h"
 #include "data/records/form_settings.h"
 #include "data/records/lost_locks.h"
+#include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
 #include "data/records/related_records.h"
@@ -29,6 +30,8 @@ struct Entered {
 };
 PerRequest<std::vector<Entered>>
     gEntered;  // by the forms that run methods, those of the innermost last
+
+constexpr int16_t kLeftUnsaved = -10611;
 
 Entered* FindAside(int32_t record, int16_t table) {
   const auto found = std::ranges::find_if(*gEntered, [=](const Entered& one) {
@@ -159,6 +162,7 @@ OpenRecords::OpenRecords() : fRecords(ListOpenRecords()) {
 }
 
 void EnteredRecords::BringBack() {
+  std::vector<std::pair<int16_t, int32_t>> unsaved;
   for (size_t i = fFirst; i < fEnd && i < gEntered->size(); ++i) {
     Entered& entered = (*gEntered)[i];
     TableState* state = entered.aside.isLoaded ? StateOfTable(entered.table) : nullptr;
@@ -170,10 +174,15 @@ void EnteredRecords::BringBack() {
       continue;
     }
     if (entered.form != 0) KeepChangedRecord(*state);
+    if (entered.isFollowed && state->isModified && state->ledFrom != 0)
+      unsaved.emplace_back(entered.table, state->record);
     UnloadCurrentRecord(entered.table);
     MakeCurrent(*state, entered);
     if (entered.isFollowed) LoadRecord(kKeepRecord, state->table, {.manyToOne = true});
   }
+  // Others may run while the user reads it.
+  for (const auto& [table, record] : unsaved)
+    FailRecord(kRecordNotSaved, kLeftUnsaved, table, record);
 }
 
 bool SetEnteredRecordAside(TableState& state) {
