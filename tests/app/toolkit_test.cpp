@@ -70,6 +70,28 @@ TEST_F(ToolKitTest, UsersBelongToGroupsAndNamesAreTheirOwn) {
   EXPECT_TRUE(Has(stored, "group \"Office\" \"Zoë\"")) << stored;
 }
 
+TEST_F(ToolKitTest, ASecondClickOnSetLeavesThePassword) {
+  const std::string stored = Work(R"steps(
+    menu 162 1
+    wait "Toolkit: Users"
+    click obj "bat_bNew"
+    type "Ann"
+    key return
+    click obj "bat_password"
+    type "secret"
+    click obj "bat_password2"
+    type "secret"
+    key return
+    idle 20
+    click obj "bat_bSetPassword"
+    idle 20
+    key return  # no
+    click obj "bCancel"
+    gone "Toolkit: Users"
+  )steps");
+  EXPECT_TRUE(Has(stored, "user 3 \"Ann\" password")) << stored;
+}
+
 // What is marked counts by its row.
 TEST_F(ToolKitTest, HeadersDontSortMembers) {
   const std::string stored = Work(R"steps(

@@ -201,11 +201,21 @@ class UsersPage final : public NamedObjectsPage {
                                                       : TextId();
     if (fault) return ShowReason(TextOf(fault)), false;
     const PageObject object = *selected;
+    // A second click on "Set" finds both entries empty.
+    if (typed.IsEmpty() && HasPassword(object) &&
+        !AlertDelete(GetWindow(), kAskDeletePasswordText, {PView(object.name)}))
+      return false;
     if (!SetPasswordOfUser(static_cast<int16_t>(object.id), typed)) return false;
     ClearPassword();
     Refill();
     ShowReason(TextOf(typed.IsEmpty() ? kPasswordRemovedText : kPasswordSetText));
     return true;
+  }
+
+  static bool HasPassword(const PageObject& object) {
+    const auto tables = CurrentUserTables();
+    const UserRecord* user = tables ? tables->User(static_cast<int16_t>(object.id)) : nullptr;
+    return user && !user->password.IsEmpty();
   }
 
   void ClearPassword() {
