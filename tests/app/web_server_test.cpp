@@ -133,11 +133,13 @@ TEST_F(WebServerTest, KeepsNothingOfWhatItServed) {
 TEST_F(WebServerTest, VisitorsFindNothingOfEachOther) {
   std::ofstream(TestHomeFolder() + "/leave.txt")
       << "Select all records([Companies])\nvLeft:=\"x\"\nStart transaction\n"
-         "Create record([People])\nSend HTML text(\"left\")\n";
+         "Create record([People])\nSet default century(18)\nSend HTML text(\"left\")\n";
   std::ofstream(TestHomeFolder() + "/look.txt")
       << "$text:=Number to text(Records in selection([Companies]))\n"
          "If (Undefined(vLeft) & Not(In transaction) & Not(Is record loaded([People])))\n"
-         "$text:=$text+\" nothing\"\nEnd if\nSend HTML text($text)\n";
+         "$text:=$text+\" nothing\"\nEnd if\n"
+         "If (Year of(Text to date(\"1/1/50\"))<1900)\n$text:=$text+\" but a century\"\nEnd if\n"
+         "Send HTML text($text)\n";
   const ServerProcess server(
       Sample("method \"Leave\" from leave.txt\nmethod \"Look\" from look.txt\n"));
   Serve(server, [&](pid_t) {

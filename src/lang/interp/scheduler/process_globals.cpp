@@ -32,10 +32,9 @@ StSettingsOfProcess::StSettingsOfProcess(ProcessNumber process) : fProcess(proce
 }
 
 StSettingsOfProcess::~StSettingsOfProcess() {
-  SettingsOfMethods* own = gOwn.Of(fProcess);
-  if (!own) return;
-  *own = {};
-  fOfProgram.Use();
+  if (SettingsOfMethods* own = gOwn.Of(fProcess)) *own = {};
+  // Those of a visitor who has been served have gone already.
+  if (fProcess != kApplicationProcessNumber) fOfProgram.Use();
 }
 
 ProcessGlobals SaveProcessGlobals() {
