@@ -8,6 +8,7 @@
 #include "data/records/entered_record.h"
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"
+#include "data/records/relations.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "toolbox/core/run_state.h"
@@ -121,16 +122,38 @@ DrawnRecords::DrawnRecords(int16_t table)
   ShowThoseOfOpenRecords(fRecords, table);
 }
 
-RelatedRecordsAside::RelatedRecordsAside(int16_t table, const void* formAround)
-    : fRecords(gRecordHost.Current()) {
+ListsBeside::ListsBeside(int16_t table, const TableSet& listed) {
+  const RecordState& records = gRecordHost.Current();
+  const TableSet reached = TablesReachedFrom(table, records.readOnlyTables);
+  for (const auto& state : records.tables) {
+    const int16_t list = state->table;
+    if (!listed.Has(list) || list == table || records.readOnlyTables.Has(list)) continue;
+    if (reached.Has(list) || NamesRecordsOf(GetTable(list), table)) fLists.emplace_back(*state);
+  }
+}
+
+void ListsBeside::BringBack(const TableSet& byRelations) {
+  for (SelectionOfList& list : fLists) {
+    TableState* state = StateOfTable(list.Table());
+    if (!state) continue;
+    if (byRelations.Has(state->table)) SelectedForRecords().Add(state->table);
+    list.BringBack(*state);
+  }
+}
+
+RelatedRecordsAside::RelatedRecordsAside(int16_t table, const void* formAround,
+                                         const TableSet& listed)
+    : fRecords(gRecordHost.Current()), fLists(table, listed) {
   SetAsideRelated(fRecords, table, {}, formAround ? fRecords.readOnlyTables : TableSet());
   if (formAround) gFormsAround->push_back({formAround, fRecords.setAside.size() - 1});
 }
 
 RelatedRecordsAside::~RelatedRecordsAside() {
   if (AreGone(fRecords)) return;
+  const TableSet byRelations = SelectedForRecords();
   BringBackTables(fRecords);
   FollowServer(fRecords);
+  fLists.BringBack(byRelations);
 }
 
 RecordBuffer* GetRecordOfForm(const void* form, TableDefinition table) {

@@ -3,7 +3,9 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
+#include "data/records/lists_behind.h"
 #include "data/records/table_state.h"
 #include "data/structure/table_definition.h"
 
@@ -11,6 +13,17 @@ namespace zv {
 
 // The tables that many-to-one relations lead to by themselves, one after the other.
 void MarkRelatedTables(TableSet& tables, TableDefinition definition);
+
+// Other lists of a form, to whose tables a row may lead, too. They go on with their own selections.
+class ListsBeside {
+ public:
+  ListsBeside(int16_t table, const TableSet& listed);
+  // `byRelations`: where others were selected for records. What methods have selected stays.
+  void BringBack(const TableSet& byRelations);
+
+ private:
+  std::vector<SelectionOfList> fLists;
+};
 
 // Sets aside what the process has in hand of a table, and of those that relations lead to from
 // there, and puts exactly that back at its end. Without a request; no record loses its lock.
@@ -35,16 +48,18 @@ class DrawnRecords {
 
 // The same for the related tables alone, while a row is entered, or its record is open, that has
 // related records of its own: the form around it works with others. Without a table: only for those
-// that the form has left changed.
+// that the form has left changed. `listed`: tables of the form's lists.
 class RelatedRecordsAside {
  public:
-  explicit RelatedRecordsAside(int16_t table = 0, const void* formAround = nullptr);
+  explicit RelatedRecordsAside(int16_t table = 0, const void* formAround = nullptr,
+                               const TableSet& listed = {});
   ~RelatedRecordsAside();
   RelatedRecordsAside(const RelatedRecordsAside&) = delete;
   RelatedRecordsAside& operator=(const RelatedRecordsAside&) = delete;
 
  private:
   RecordState& fRecords;
+  ListsBeside fLists;
 };
 
 // The record of a table that a form shows: its own one also while that is set aside for a row in

@@ -1,5 +1,7 @@
 #include "data/records/current_record.h"
+#include "data/records/drawn_records.h"
 #include "data/records/lost_locks.h"
+#include "data/records/related_records.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/list/list_context.h"
@@ -153,7 +155,10 @@ void VFormListContext::LoadHighlighted() {
 
 bool VFormListContext::LoadRowForMethods(int32_t row) {
   const RelatedRecordsStay formsOwn(TableOfFormAround());
-  return GetTableContext()->LoadRecordAt(row, {.manyToOne = true});
+  ListsBeside lists(GetTableContext()->OwnerTable(), TablesListedAround());
+  const bool isLoaded = GetTableContext()->LoadRecordAt(row, {.manyToOne = true});
+  lists.BringBack(SelectedForRecords());
+  return isLoaded;
 }
 
 // No row is highlighted. Methods would take what the one before has led to for that of a row.

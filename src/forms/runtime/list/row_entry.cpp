@@ -15,6 +15,7 @@
 #include "forms/model/runtime/without_updates.h"
 #include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/mandatory_fields.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/list/list_context.h"
@@ -96,10 +97,23 @@ TableDefinition VFormListContext::TableOfFormAround() const {
   return GetOwner() ? GetOwner()->GetTable() : TableDefinition();
 }
 
+TableSet VFormListContext::TablesListedAround() const {
+  TableSet tables;
+  if (!GetOwner()) return tables;
+  GetOwner()->ForEachObject([&tables](VFormObject& object) {
+    EntryList* list = ListOfSubform(&object);
+    VDBTableContext* records = list ? list->Context().GetTableContext() : nullptr;
+    if (records && !records->GetOwner().owner) tables.Add(records->OwnerTable());
+    return false;
+  });
+  return tables;
+}
+
 void VFormListContext::SetFormsOwnAside() {
   fFormsOwn.reset();
   if (GetOwner() && !GetTableContext()->GetOwner().owner)
-    fFormsOwn = std::make_unique<RelatedRecordsAside>(GetTableContext()->OwnerTable(), GetOwner());
+    fFormsOwn = std::make_unique<RelatedRecordsAside>(GetTableContext()->OwnerTable(), GetOwner(),
+                                                      TablesListedAround());
 }
 
 bool VFormListContext::IsRecordMoved() const {
