@@ -658,6 +658,52 @@ End if
   )" + leaveRows,
                    kNames);
   EXPECT_TRUE(Has(deleted, "(1, \"Bob\"")) << deleted;
+
+  constexpr char kButton[] = R"(button bAll "All" at 320,200 50x20
+method bAll <<
+Apply formula([People];[People]Name:="Amy")
+>>
+)";
+  const std::string changed = Work(R"(
+    click obj "Name" 1 x2
+    click obj "bAll"
+    idle 20
+  )" + leaveRows,
+                                   "", "", std::string(kButton) + kNames);
+  EXPECT_TRUE(Has(changed, "(1, \"AmyAmy\"")) << changed;
+}
+
+// A number without gaps is given late: when the record is stored, or by a button that stores it.
+TEST_F(KeptDataTest, RowsBelongToARecordThatGetsItsNumberBehindThem) {
+  constexpr char kNumber[] = R"(button bNumber "Number" at 320,260 70x20
+method bNumber <<
+[Firms]ID:=78
+Save record([Firms])
+>>
+method <<
+If ((Form event=3) & ([Firms]ID=0))
+[Firms]ID:=77
+End if
+>>
+)";
+  constexpr char kAddAmy[] = R"(
+    menu "Records" "New Record"
+    wait "Entry"
+    click obj "Name"
+    type "Bergen"
+    menu "Records" "Add Row"
+    idle 20
+    type "Amy"
+    key tab
+    click obj "Name"
+  )";
+  const std::string late =
+      Work(std::string(kAddAmy) + "click obj \"bOK\"\nidle 20\n", "", "", kNumber);
+  EXPECT_TRUE(Has(late, "(77, \"Bergen\"") && Has(late, "\"Amy\", 77")) << late;
+  const std::string stored =
+      Work(std::string(kAddAmy) + "click obj \"bNumber\"\nidle 20\nclick obj \"bOK\"\nidle 20\n",
+           "", "", kNumber);
+  EXPECT_TRUE(Has(stored, "(78, \"Bergen\"") && Has(stored, "\"Amy\", 78")) << stored;
 }
 
 TEST_F(KeptDataTest, WhatIsTypedStaysWithItsRecordWhenAMethodLooksForOthers) {

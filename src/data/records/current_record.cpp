@@ -302,7 +302,7 @@ bool DeleteRecordOnServer(int16_t table, int32_t record, bool isCurrent) {
     error = sendxrequest(req_supfich, BytesOf(address)).Error();
   }
   if (error != 0) FailRecord(kRecordNotDeleted, error, table);
-  NoteTransactionChange();
+  NoteRecordChange(table);
   const TableState* state = StateOfTable(table);
   if (error == 0 && state && state->record == record) ForgetEnteredRecord(*state);
   UnloadCurrentRecord(table);

@@ -102,6 +102,7 @@ bool RecordBatch::Save() {
   std::vector<Changed> changed = std::exchange(fChanged, {});
   const bool areSaved = (changed.size() > 1 && SaveTogether(changed)) || SaveOneByOne(changed);
   Release();
+  if (!changed.empty()) NoteRecordChange(fTable);
   return areSaved;
 }
 

@@ -99,7 +99,7 @@ bool SaveRecordToServer(TableState& state) {
   }
   state.isModified = false;
   NoteRecordSaved(state);
-  NoteTransactionChange();
+  NoteRecordChange(state.table);
   KeepForUser(state);
   return true;
 }

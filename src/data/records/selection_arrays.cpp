@@ -290,7 +290,7 @@ bool ACVCritArray::ArraysToSelection(bool usesSelection, Reporting reporting) {
           std::clamp(created.Reader().S32(), 0, kFirstTransactionRecord);
   }
   RefreshTableCounts(fTable);
-  if (error == 0) NoteTransactionChange();
+  if (error == 0) NoteRecordChange(fTable);
   if (error == 0 && state) FollowWrittenValues(*state);
   return error == 0;
 }

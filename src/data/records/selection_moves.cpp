@@ -125,7 +125,7 @@ void DeleteSelection(TableState& state) {
     error = state.selectionCount > 0 ? sendxrequest(req_supsel, BytesOf(be16(state.table))).Error()
                                      : int16_t{0};
   if (error != 0) FailRecord(kRecordNotDeleted, error, state.table);
-  if (state.selectionCount > 0) NoteTransactionChange();
+  if (state.selectionCount > 0) NoteRecordChange(state.table);
   if (error == 0 && isEntered) ForgetEnteredRecord(state);
   for (const int32_t record : error == 0 ? aside : std::vector<int32_t>())
     ForgetRecordAside(record, state.table);

@@ -207,7 +207,7 @@ bool VDBTableContext_Table::DeleteUserSetRecords(VUserSet& userSet) {
   const int16_t error = DeleteInParts(records, table);
   LastError = error;
   if (error != 0) FailRecord(kRecordNotDeleted, error, table);
-  NoteTransactionChange();
+  NoteRecordChange(table);
   RefreshCountsOfSameSelection(table);
   if (error != 0 && records.size() > 1) Alert(kSomeRecordsStayText);
   const bool areGone = std::ranges::all_of(

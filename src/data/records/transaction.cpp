@@ -1,5 +1,6 @@
 #include "data/records/transaction.h"
 
+#include <map>
 #include <optional>
 
 #include "data/records/kept_records.h"
@@ -26,6 +27,12 @@ ProcessLock gExclusiveTransaction;
 PerRequest<uint32_t> gChanges;
 PerRequest<uint32_t> gChangesAtStart;  // of the last transaction
 PerRequest<uint32_t> gTakenBack;
+
+struct RecordChanges {
+  uint32_t count = 0;
+  std::map<int16_t, uint32_t> last;  // by table
+};
+PerRequest<RecordChanges> gRecordChanges;
 
 void EndTransaction(RecordState& records) {
   if (gExclusiveTransaction.IsMine()) gExclusiveTransaction.Give();
@@ -140,8 +147,15 @@ void CancelTransaction() {
 uint32_t CountTransactionChanges() { return *gChanges; }
 uint32_t CountTransactionsTakenBack() { return *gTakenBack; }
 
-void NoteTransactionChange() {
+void NoteRecordChange(int16_t table) {
+  gRecordChanges->last[table] = ++gRecordChanges->count;
   if (gRecordHost.Current().inTransaction) ++*gChanges;
+}
+
+uint32_t CountRecordChanges() { return gRecordChanges->count; }
+
+bool HaveRecordsChanged(int16_t table, uint32_t count) {
+  return static_cast<int32_t>(gRecordChanges->last[table] - count) > 0;
 }
 
 bool HasTransactionChanges() { return HadTransactionChanges(*gChanges); }

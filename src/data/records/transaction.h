@@ -22,9 +22,13 @@ bool FormsUseTransactions();
 
 // Another number: a record was saved or deleted in a transaction since.
 uint32_t CountTransactionChanges();
-void NoteTransactionChange();                // for those who do that; nothing outside a transaction
 bool HasTransactionChanges();                // in the one that is open
 bool HadTransactionChanges(uint32_t count);  // when that was the number
+// For those who save or delete records, in a transaction or not.
+void NoteRecordChange(int16_t table);
+// Whether the process has done that with records of the table since the number was that.
+uint32_t CountRecordChanges();
+bool HaveRecordsChanged(int16_t table, uint32_t count);
 // Another number: what was changed in a transaction isn't stored. Who shows records looks again.
 uint32_t CountTransactionsTakenBack();
 

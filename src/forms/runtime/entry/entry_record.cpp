@@ -24,7 +24,6 @@ void EntryRecord::TakeCurrentRecord(bool isNew) {
   fIsTaken = !fEntry.isSubrecordEntry;
   fMayBeChanged = true;
   fAdded = {};
-  fHasStoredRows = false;
   if (fIsTaken) NoteEarlierChanges();
   const TableState& state = *StateOfTable(fEntry.tableNumber);
   NoteShown(state);
@@ -120,6 +119,7 @@ void EntryRecord::NoteChanges() {
   fOriginals.Begin(fEntry.GetRecordBuffer());
   fEntry.undo.Clear();
   fTransactionChangesBefore = CountTransactionChanges();
+  fHasStoredRows = false;
 }
 
 void EntryRecord::NoteEarlierChanges() { fEarlier.Note(); }

@@ -85,10 +85,11 @@ class EntryRecord {
   SaveAnswer AskWhetherToSave() const;  // with them
   // The current record of a table was stored for that of the entry, by a list in the form.
   void NoteAdded(int16_t table);
-  // A list in the form has stored or deleted a record. The methods that validate may sum them up.
+  // A list in the form has stored or deleted a record, or a method one that it shows. The methods
+  // that validate may sum them up.
   void NoteStoredRow() { fHasStoredRows = true; }
   bool HasStoredRows() const { return fHasStoredRows; }
-  // Those of a new record name it by the key that was typed after them.
+  // Those of a new record name it by the key that it was given after them.
   void LetAddedFollow();
   // Of a new record that is given up, as long as it and its transaction are there.
   void DeleteAdded();

@@ -16,6 +16,7 @@
 #include "data/records/table_context.h"
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
+#include "forms/model/records/form_record.h"
 #include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/mandatory_fields.h"
@@ -98,6 +99,19 @@ bool Run(saisierec& entry, const std::function<void()>& methods) {
   return isDone;
 }
 
+// Rows that its lists show: a button may take something off all of them, or add one.
+bool HaveRowsChanged(saisierec& entry, uint32_t count) {
+  bool haveChanged = false;
+  if (CountRecordChanges() == count) return false;
+  entry.ForEachObject([&](VFormObject& object) {
+    const SubformRecord* list = AsSubformRecord(&object.GetRecord());
+    haveChanged =
+        list && list->source < 0 && HaveRecordsChanged(static_cast<int16_t>(-list->source), count);
+    return haveChanged;
+  });
+  return haveChanged;
+}
+
 // What a method has begun is for methods to end, maybe several records later.
 bool IsMethodTransaction() { return gRecordHost.Current().isMethodTransaction; }
 
@@ -149,6 +163,7 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
     if (fEntry.isSubrecordEntry || fEntry.endReason == kDeleteRecordAction ||
         IsTypedInto(fEntry, *state))
       KeepEnteredRecord(*state);
+    const uint32_t changes = CountRecordChanges();
     // Rows in a form belong to its record, and dialogs to whoever shows them.
     const bool isItsOwn = table == state->table && fEntry.purpose != EntryPurpose::kDialog;
     std::optional<RecordsPastOpenOnes> others;
@@ -161,6 +176,7 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
     // The record would go, with what the user has typed, when "Pop record" isn't reached.
     while (!isDone && !pushed.contains(entered) && ListPushed(*state).contains(entered))
       PopCurrentRecord(state->table);
+    if (HaveRowsChanged(fEntry, changes)) NoteStoredRow();
     const bool wasLeft = own.WasLeft(state->table);
     isPopped = wasLeft && pushed.contains(SerialOf(*state));
     isStep = wasLeft && (isPopped ? fIsTaken : IsNextRecord(*state, selections));
@@ -300,6 +316,7 @@ void EntryRecord::FollowMethods() {
   // What belongs to that is done. The user has heard of a refusal.
   if (follows && !IsMethodTransaction() && (isCopy || ShowsAnother(*state)))
     std::ignore = ValidateOwnTransaction({});
+  if (follows && state->record >= 0 && !ShowsAnother(*state)) LetAddedFollow();  // it was stored
   fEntry.recordNumber = state->record;
   if (follows) FollowCurrentRecord(*state);
   FindPlaceAgain(*state);

@@ -88,8 +88,9 @@ bool EntryRecord::Store(OwnTransaction transaction) {
     return false;
   }
   const std::vector<TableState*> modified = ModifiedTables(fEntry.tableNumber);
-  return SaveCurrentRecordAndRelated(fEntry.tableNumber, validate, true) &&
-         (transaction == OwnTransaction::kGoesOn || ValidateOwnTransaction(modified));
+  if (!SaveCurrentRecordAndRelated(fEntry.tableNumber, validate, true)) return false;
+  LetAddedFollow();  // methods may have given it its number only now
+  return transaction == OwnTransaction::kGoesOn || ValidateOwnTransaction(modified);
 }
 
 }  // namespace zv
