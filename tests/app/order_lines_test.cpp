@@ -29,15 +29,23 @@ table 3 "Firms"
   field 2 "Name" alpha 20
   field 3 "Rate" longint
   field 4 "Turnover" longint
+table 4 "Returns"
+  field 1 "ID" longint unique
+  field 2 "Order" longint -> 1.1 auto-one auto-many copy
+  field 3 "Line" longint -> 2.1 auto-one
+  field 4 "Quantity" longint
 form 1 "List" output from orders.form
 form 1 "Entry" input from order.form
 form 2 "List" output from lines.form
 form 2 "Entry" input from line.form
+form 4 "List" output from returns.form
+form 4 "Entry" input from return.form
 user 1 "Designer" window 24 72 560 400
 user 2 "Administrator"
 data 1 from orders.csv
 data 2 from lines.csv
 data 3 from firms.csv
+data 4 from returns.csv
 )";
 
 constexpr char kOrders[] = R"(form "List"
@@ -51,6 +59,11 @@ subform Lines at 10,40 400x110 table=Lines list="List" detail="Entry"
 button bCancel "Cancel" at 10,170 70x20 action=cancel key=esc
 button bFine "OK" at 90,170 70x20 action=accept
 button bTotal "Total" at 170,170 70x20
+button bCount "Count" at 250,170 70x20
+subform Returns at 10,200 400x110 table=Returns list="List" detail="Entry"
+method bCount <<
+[Orders]Total:=Records in selection([Lines])
+>>
 method bTotal <<
 [Orders]Total:=[Orders]Total+100*[Firms]Rate
 [Orders]Seen:=vDrawn
@@ -85,6 +98,11 @@ End if
 >>
 )";
 
+constexpr char kReturns[] = R"(form "List"
+markers header 0 detail 20 break 20 footer 40
+field Quantity at 76,2 300x16
+)";
+
 class OrderLines : public testing::Test {
  protected:
   // Answers the records afterwards.
@@ -94,9 +112,12 @@ class OrderLines : public testing::Test {
         {"order.form", kOrder},
         {"lines.form", kLines},
         {"line.form", kLine},
+        {"returns.form", kReturns},
+        {"return.form", "form \"Entry\"\nfield Quantity at 10,10 60x22\n"},
         {"orders.csv", "ID,Firm\n1,1\n2,2\n"},
         {"lines.csv", "ID,Order,Quantity,Price\n1,1,1,1\n2,1,1,1\n3,2,1,1\n"},
-        {"firms.csv", "ID,Name,Rate,Turnover\n1,Rio,3,0\n2,Avila,5,0\n"}};
+        {"firms.csv", "ID,Name,Rate,Turnover\n1,Rio,3,0\n2,Avila,5,0\n"},
+        {"returns.csv", "ID,Order,Line,Quantity\n1,1,2,1\n"}};
     for (const auto& [name, text] : files) std::ofstream(TestHomeFolder() + "/" + name) << text;
     ServerProcess server(kDatabase);
     ExpectCleanRun(server, R"(
@@ -165,6 +186,25 @@ TEST_F(OrderLines, LeaveWhatIsTypedForItsCustomerToTheOrder) {
     EXPECT_TRUE(Has(dump, end == "bFine" ? R"((1, "Bergen", 3, 21))" : R"((1, "Rio", 3, 0))"))
         << dump;
   }
+}
+
+// What was sent back names its line, and the list of lines stays as it is.
+TEST_F(OrderLines, StayBesideRowsThatNameOneOfThem) {
+  const std::string dump = Work(R"(
+    click obj "Returns" 1
+    idle 60
+    click obj "Returns" 1
+    idle 40
+    key cmd+a
+    type "5"
+    key tab
+    click obj "Name"
+    click obj "bCount"
+    click obj "bFine"
+    wait "Orders: 2 of 2"
+  )");
+  for (const char* record : {R"((1, 1, 2, 5))", R"((1, 1, 2, ""))"})
+    EXPECT_TRUE(Has(dump, record)) << record << dump;
 }
 
 }  // namespace
