@@ -1,6 +1,5 @@
 #include "lang/commands/query_commands.h"
 
-#include <map>
 #include <string>
 #include <tuple>
 #include <utility>
@@ -24,6 +23,7 @@
 #include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/binary_operators.h"
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/run/method_searches.h"
 #include "lang/interp/values/field_value.h"
 #include "lang/tokens/command_syntax.h"
 #include "lang/tokens/token_stream.h"
@@ -31,7 +31,6 @@
 #include "net/link/language_host.h"
 #include "resources/lang/query_commands.h"
 #include "toolbox/core/number_format.h"
-#include "toolbox/core/run_state.h"
 #include "toolbox/core/typed_values.h"
 #include "toolbox/core/value_text.h"
 
@@ -136,15 +135,13 @@ bool PutValue(const TypedValue& value, uint8_t fieldType, TextsAsNumbers reads,
 // Queries by criteria, which several calls put together.
 
 constexpr size_t kMostLines = 1025;
-struct PendingQuery {
-  std::vector<QueryCriterion> criteria;
-  bool lacksCriterion = false;  // one was refused: the others alone would find too much
-};
-PerRun<std::map<int16_t, PendingQuery>> gQueries;
 
 // The error method has queries of its own.
+int16_t PlaceOfPendingQuery(int16_t table) {
+  return RunsErrorMethod() ? static_cast<int16_t>(-table) : table;
+}
 PendingQuery& PendingQueryOf(int16_t table) {
-  return (*gQueries)[RunsErrorMethod() ? static_cast<int16_t>(-table) : table];
+  return (*gPendingQueries)[PlaceOfPendingQuery(table)];
 }
 
 uint8_t MarkOf(const CommandParams& params, int n) {
@@ -236,7 +233,8 @@ TableState* StateOfQuery(const CommandParams& params, const CriterionPlace& plac
 // Methods put criteria together from what the user has written, which may be nothing. Then nobody
 // has searched: the selection stays, and OK is 0.
 void RunPendingQuery(TableState& state, QueryRange range) {
-  const PendingQuery query = std::exchange(PendingQueryOf(state.table), {});
+  const PendingQuery query = std::move(PendingQueryOf(state.table));
+  gPendingQueries->erase(PlaceOfPendingQuery(state.table));
   const KeptRecord kept(state);
   if (!query.lacksCriterion && !query.criteria.empty()) {
     std::ignore = RunQueryLines(state.table, query.criteria, range);  // OK tells

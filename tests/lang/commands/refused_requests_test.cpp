@@ -460,9 +460,11 @@ TEST_F(WrongArgumentsTest, LeaveSemaphoresToOthers) {
 
 // What a method has put together when an error ends it is no part of the next query.
 TEST_F(WrongArgumentsTest, EndQueriesWithTheirMethod) {
-  EXPECT_EQ(ErrorOf("Query([Firms];[Firms]ID;=;1;*)\nQuery([Firms];[Firms]Since;=;5;*)"), 54);
-  EXPECT_EQ(ErrorOf("Query([Firms];[Firms]ID;>;1)\ncount:=Records in selection([Firms])"), 0);
-  EXPECT_EQ(Number("count"), 2);
+  for (const char* wrong : {"Query([Firms];[Firms]Since;=;5;*)", "sum:=\"a\"+1"}) {
+    EXPECT_NE(ErrorOf("Query([Firms];[Firms]ID;=;1;*)\n" + std::string(wrong)), 0);
+    EXPECT_EQ(ErrorOf("Query([Firms];[Firms]ID;>;1)\ncount:=Records in selection([Firms])"), 0);
+    EXPECT_EQ(Number("count"), 2) << wrong;
+  }
 }
 
 // Nor is what it was to be sorted by a part of the next sort.
@@ -474,6 +476,9 @@ TEST_F(WrongArgumentsTest, EndSortsWithTheirMethod) {
   EndRun();
   Run("Select all records([Firms])\n" + next);
   EXPECT_EQ(Text("name"), "Avila");
+  Run(unfinished + "sum:=\"a\"+1");
+  Run("Select all records([Firms])\n" + next);
+  EXPECT_EQ(Text("name"), "Avila") << "behind an error";
   Run("Set error method(\"Take it\")\n" + unfinished +
       "Order by([Firms]ID;unset)\nSelect all records([Firms])\n" + next);
   EXPECT_EQ(Text("name"), "Avila");

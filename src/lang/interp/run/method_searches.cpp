@@ -3,6 +3,7 @@
 #include <tuple>
 #include <utility>
 
+#include "data/records/client_sort.h"
 #include "data/records/query_run.h"
 #include "data/records/record_host.h"
 #include "lang/interp/run/interpreter_errors.h"
@@ -22,6 +23,7 @@ bool IsUsual(const QueryDestination& destination) {
 
 MethodSearches::MethodSearches()
     : fBefore(gRecordHost.Current().queryDestination),
+      fPending(*gPendingQueries),
       fWasStopped(std::exchange(*gIsStopped, false)) {}
 MethodSearches::~MethodSearches() { *gIsStopped = fWasStopped; }
 
@@ -29,6 +31,8 @@ void MethodSearches::PutBackAfterError() const {
   const int16_t error = PendingRuntimeError();
   const bool hasFailed = error != 0 && (error != kAbortedByCommand || *gIsStopped);
   if (!hasFailed || gProcesses.MustStop()) return;
+  *gPendingQueries = fPending;
+  for (const auto& state : gRecordHost.Current().tables) ClearUnusedSortCriteria(state->table);
   if (IsUsual(fBefore)) return ResetQueryDestination();
   std::ignore = SetQueryDestination(fBefore);  // who searches next has been told
 }
