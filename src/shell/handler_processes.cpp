@@ -243,6 +243,7 @@ void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) 
   StopFlag() = false;
   gDebugger.CloseTraceWindow();
   FinishPrintJob();  // with its own settings
+  if (isForUser && hasFailed) DropChangesOfRun();
   isForUser ? EndUserRun() : EndRunForNext(hasFailed);
   CloseLeftovers(level);
   user.currentWindow = window;

@@ -1,5 +1,6 @@
 #include "data/records/run_locks.h"
 
+#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -7,9 +8,15 @@
 #include "data/records/kept_records.h"
 #include "data/records/lost_locks.h"
 #include "data/records/record_host.h"
+#include "toolbox/core/processes.h"
 #include "toolbox/core/run_state.h"
 
 namespace zv {
+namespace {
+
+PerProcess<bool> gDropsChanges;
+
+}  // namespace
 
 void ReleaseLocksAfterRun() {
   std::vector<int32_t> locked;  // by table, from 1
@@ -18,13 +25,18 @@ void ReleaseLocksAfterRun() {
     locked.push_back(isLocked ? state->record : kNoRecord);
   }
   PutBackAfterRun(nullptr, [locked = std::move(locked)] {
+    const bool wasOpen = std::ranges::any_of(locked, [](int32_t one) { return one != kNoRecord; });
+    const bool dropsChanges = std::exchange(*gDropsChanges, false) && !wasOpen;
     for (const auto& state : gRecordHost.Current().tables) {
       const auto place = static_cast<size_t>(state->table - 1);
-      if (place >= locked.size() || locked[place] != state->record)
-        ReleaseCurrentLock(state->table);
+      if (place < locked.size() && locked[place] == state->record) continue;
+      if (dropsChanges && state->isModified) UnloadCurrentRecord(state->table);
+      ReleaseCurrentLock(state->table);
     }
   });
 }
+
+void DropChangesOfRun() { *gDropsChanges = true; }
 
 ReleasedRecords::ReleasedRecords() {
   const auto& tables = gRecordHost.Current().tables;

@@ -104,6 +104,31 @@ TEST_P(TwoClientsTest, WhatMethodsOnlyLookedAtIsFreeAfterTheirRun) {
   });
 }
 
+TEST_P(TwoClientsTest, WhatACutShortRunHasChangedIsFreeUnlessSomethingIsOpen) {
+  OtherClient other;
+  const auto isHeldAfterRun = [&](bool hasFailed) {
+    BeginRun();
+    ReleaseLocksAfterRun();
+    LoadRecord(3, kCompanies);
+    Set(kCompanies, 2, "Half done");
+    BeginRecordChange(State(kCompanies));
+    if (hasFailed) DropChangesOfRun();
+    EndRun();
+    bool isHeld = false;
+    other.Do([&] {
+      LoadRecord(3, kCompanies);
+      isHeld = State(kCompanies).lockedByOther;
+      UnloadCurrentRecord(kCompanies);
+    });
+    return isHeld;
+  };
+  EXPECT_FALSE(isHeldAfterRun(true));
+  EXPECT_TRUE(isHeldAfterRun(false)) << "the next method may save it";
+  UnloadCurrentRecord(kCompanies);
+  LoadRecord(0, kPeople);  // in a form
+  EXPECT_TRUE(isHeldAfterRun(true));
+}
+
 // Records that are asked for ahead are as they are when their turn comes.
 TEST_P(TwoClientsTest, TheNextRecordsAreNeverStale) {
   OtherClient other;
