@@ -20,6 +20,7 @@
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/stored_settings.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/screen/alerts.h"
 #include "users/access/external_token.h"
 #include "users/access/password_module.h"
 #include "users/access/user_tables.h"
@@ -148,6 +149,10 @@ void ChangePasswordDialog(PView name) {
       refusal = kWrongLoginText;
     } else if (chosen.Text() != again.Text()) {
       refusal = kPasswordsDifferText;
+    } else if (chosen.Text().empty() && !old.Text().empty() &&
+               !AlertDelete(nullptr, kAskDeletePasswordText, {name})) {
+      refusal = {};  // Return behind the old password, as at a login
+      continue;
     } else if (StoreNewPassword(token, chosen.Text())) {
       return;
     } else {

@@ -303,6 +303,30 @@ TEST_F(LoginTest, KeepsTheUserWhenAPasswordChanges) {
   EXPECT_TRUE(gOpened);
 }
 
+// Return behind the old one ends the dialog with two empty entries.
+TEST_F(LoginTest, DeletesAPasswordOnlyWhenTheUserSaysSo) {
+  Open(kWithPasswords, {{"Designer", "secret"}}, [] {
+    for (const bool isMeant : {false, true}) {
+      gTestDialogs.shown.clear();
+      gTestDialogs.hits = {"bChange"};
+      gTestDialogs.cancels = false;
+      static size_t last;  // without a password he logs in then
+      last = isMeant ? 4 : 3;
+      gTestDialogs.whileShown = [] {
+        auto& texts = gTestDialogs.shown.back().texts;
+        texts["listpass"] = "Ann";
+        texts["password0"] = "pear";
+        gTestDialogs.cancels = gTestDialogs.shown.size() >= last;
+      };
+      EXPECT_EQ(Login(DefaultUser::kIgnored), isMeant ? 0 : kLoginCancelled);
+      ASSERT_EQ(gTestDialogs.shown.size(), isMeant ? 3u : 4u);
+      EXPECT_EQ(gTestDialogs.shown[2].form, "delete");
+      EXPECT_EQ(!GetTokenForUserName("Ann", ScramblePasswordText("pear")), isMeant);
+    }
+  });
+  EXPECT_TRUE(gOpened);
+}
+
 // Only their beginning is kept, wherever they are set.
 TEST_F(LoginTest, TakesLongPasswordsAsTheyWereGiven) {
   const std::string zoe =

@@ -12,6 +12,7 @@
 #include "forms/model/runtime/form_events.h"
 #include "lang/values/array_value.h"
 #include "resources/design/toolkit.h"
+#include "resources/net/link.h"
 #include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
