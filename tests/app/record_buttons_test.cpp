@@ -1134,27 +1134,32 @@ End while
 }
 
 // What they have set there last and not saved was maybe meant for the form's own. The user hears
-// it.
+// it, and the method that waits for the form goes on.
 TEST_F(RecordButtonsTest, OfAnEntryLoseNothingSilentlyBehindRelations) {
-  const std::string dump = Work(std::string(kRenameFirst) + R"(
-    click obj "bTry"
-    idle 20
-    png told.png
-    key return
+  const std::string dump = Work(ExecuteMethod("Show") + R"(
+    wait obj "bOK"
     click obj "Name"
     key cmd+a
     type "Told"
     click obj "bOK"
-    wait "Firms: 3 of 3"
+    idle 20
+    png told.png
+    key return
+    idle 20
   )",
-                                {{"firm.form", std::string(kEntry) + R"(
-method bTry <<
+                                {{"show.txt",
+                                  "Query([Firms];[Firms]ID;=;1)\n"
+                                  "Modify record([Firms])\n"
+                                  "[Firms]Hours:=[Firms]Hours+OK\n"
+                                  "Save record([Firms])\n"},
+                                 {"firm.form", std::string(kEntry) + R"(
+method bOK <<
 Query([People];[People]ID;=;3)
 Relate one([People])
 [Firms]Hours:=99
 >>
 )"}});
-  for (const char* firm : {R"((1, "Told", 1))", R"((3, "Oslo", 3))"})
+  for (const char* firm : {R"((1, "Told", 2))", R"((3, "Oslo", 3))"})
     EXPECT_TRUE(Has(dump, firm)) << dump;
 }
 
@@ -1258,6 +1263,53 @@ subform People at 10,200 250x100 table=People
 )"}});
   for (const char* record :
        {R"((1, "Bergener", 1))", R"((1, "Moved to Oslo", 3, 7))", R"((3, "Oslo", 104))"})
+    EXPECT_TRUE(Has(dump, record)) << record << dump;
+}
+
+// Somebody else has the firm that the person's method changes, so the form stays open. The error
+// method hears why, and may work with other people.
+TEST_F(RecordButtonsTest, OfAnEntryTellTheErrorMethodWhatIsRefused) {
+  const std::string dump =
+      Work(ExecuteMethod("Other") + "wait \"Firms: 3 of 3\"\n" + ExecuteMethod("Show") + R"(
+    wait obj "bTry"
+    click obj "bTry"
+    idle 20
+    click obj "Name"
+    type "X"
+    click obj "bOK"
+    idle 20
+    png refused.png
+    click obj "bCancel"
+    idle 20
+    click obj "bOK"
+    idle 20
+  )",
+           {{"other.txt",
+             "If (Parameter count=0)\n$holder:=New process(\"Other\";0;\"Holder\";1)\n"
+             "Else\nQuery([Firms];[Firms]ID;=;3)\n"
+             "Delay process(Current process;99999)\nEnd if\n"},
+            {"show.txt",
+             "Set error method(\"Take\")\nQuery([Firms];[Firms]ID;=;1)\n"
+             "Modify record([Firms])\n[Firms]Hours:=77\nSave record([Firms])\n"},
+            {"take.txt",
+             "$error:=Error\nCreate record([People])\n[People]ID:=78\n"
+             "[People]Name:=\"error \"+Number to text($error)\n"
+             "Save record([People])\n"},
+            {"firm.form", std::string(kEntry) + R"(
+method bTry <<
+Query([People];[People]ID;=;3)
+Modify record([People])
+>>
+)"},
+            {"person.form", std::string(kEntry) + R"(
+method <<
+If (Form event=3)
+[Firms]Hours:=[Firms]Hours+1
+End if
+>>
+)"}});
+  for (const char* record : {R"((1, "Rio", 77))", R"((3, "Oslo", 3))", R"((3, "Cid", 3, 9))",
+                             R"((78, "error -9986", 0, 0))"})
     EXPECT_TRUE(Has(dump, record)) << record << dump;
 }
 

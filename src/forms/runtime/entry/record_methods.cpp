@@ -22,7 +22,9 @@
 #include "forms/runtime/entry/mandatory_fields.h"
 #include "forms/runtime/entry/open_entries.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "lang/interp/process/error_method.h"
 #include "lang/interp/run/interpreter_errors.h"
+#include "lang/interp/run/method_call.h"
 #include "lang/interp/run/method_runner.h"
 #include "net/link/process_status.h"
 #include "platform/ui/ui_windows.h"
@@ -92,6 +94,8 @@ bool RunWithProgress(saisierec& entry, const std::function<void()>& methods) {
 bool Run(saisierec& entry, const std::function<void()>& methods) {
   const int16_t earlierError = std::exchange(PendingRuntimeError(), int16_t{0});
   const bool isDone = RunWithProgress(entry, methods);
+  // What was refused behind the last line, no other line will tell an error method.
+  if (CurrentStatement() && RecordAbortFlag()) MeetErrorOfForm();
   const bool isTheirs = RecordAbortFlag() && !EndsAllMethods(PendingRuntimeError());
   if (!CurrentStatement() || (earlierError == 0 && !isTheirs)) return isDone;
   gBrowserHost.TellMethodError();
@@ -110,6 +114,14 @@ bool HaveRowsChanged(saisierec& entry, uint32_t count) {
     return haveChanged;
   });
   return haveChanged;
+}
+
+// The user has heard of a record that they have left unsaved, and the method that waits for the
+// form goes on. An error method hears of it there.
+void GoOnBehindMethods(int16_t earlierError) {
+  if (!CurrentStatement() || HasErrorMethod() || EndsAllMethods(PendingRuntimeError())) return;
+  gBrowserHost.TellMethodError();
+  PendingRuntimeError() = earlierError;
 }
 
 // What a method has begun is for methods to end, maybe several records later.
@@ -155,6 +167,7 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   const int32_t selections = state->selectionChanges;
   const std::set<uint32_t> pushed = ListPushed(*state);
   bool isPopped = false, isStep = false, waits = false;
+  int16_t earlierError = 0;
   {
     const TableSet tables = TablesBeingEntered();
     const int16_t row = TableOfEnteredRow(fEntry), table = row != 0 ? row : state->table;
@@ -172,6 +185,7 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
       methods();
       if (others && fEntry.MayModify() && tables.Has(table)) others->KeepChanges();
     });
+    earlierError = PendingRuntimeError();
     others.reset();
     // The record would go, with what the user has typed, when "Pop record" isn't reached.
     while (!isDone && !pushed.contains(entered) && ListPushed(*state).contains(entered))
@@ -182,6 +196,7 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
     isStep = wasLeft && (isPopped ? fIsTaken : IsNextRecord(*state, selections));
     waits = (isPopped || isStep) && PushCurrentRecord(state->table);
   }
+  if (PendingRuntimeError() != earlierError) GoOnBehindMethods(earlierError);
   if (TableState* row = StateOfTable(TableOfEnteredRow(fEntry))) FindPlaceAgain(*row);
   // What is as it was before differs from what a method has saved meanwhile.
   if (stored != 0 && SerialOfStoredValues(fEntry.GetRecordBuffer()) != stored)
