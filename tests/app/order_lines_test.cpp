@@ -69,7 +69,7 @@ method bTotal <<
 [Orders]Seen:=vDrawn
 >>
 )";
-// The first line is drawn beside others, while its method looks for another firm.
+// Methods of lines look for another firm, too, also while the first line is drawn beside others.
 constexpr char kLines[] = R"(form "List"
 markers header 0 detail 20 break 20 footer 40
 field Price at 6,2 60x16 readonly
@@ -79,6 +79,7 @@ method Quantity <<
 If (Form event=20)
 [Lines]Price:=[Lines]Quantity*[Firms]Rate
 [Firms]Turnover:=[Firms]Turnover+[Lines]Price
+Query([Firms];[Firms]ID;=;2)
 End if
 >>
 method <<
@@ -94,6 +95,7 @@ default bDone "Done" at 10,50 70x20 action=accept
 method Quantity <<
 If (Form event=20)
 [Lines]Price:=[Lines]Quantity*[Firms]Rate
+Query([Firms];[Firms]ID;=;2)
 End if
 >>
 )";

@@ -11,6 +11,7 @@
 #include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
+#include "data/records/related_records.h"
 #include "data/records/relations.h"
 #include "data/records/selection.h"
 #include "data/records/table_context.h"
@@ -127,12 +128,32 @@ void GoOnBehindMethods(int16_t earlierError) {
 // What a method has begun is for methods to end, maybe several records later.
 bool IsMethodTransaction() { return gRecordHost.Current().isMethodTransaction; }
 
-// Its records name that of the form around.
-bool IsOfSubform(const saisierec& entry) {
-  return std::ranges::any_of(OpenEntries(), [&](const saisierec* one) {
+// The form in whose list the record of the entry was opened. Its records name that of the form.
+saisierec* FormAround(const saisierec& entry) {
+  const auto& entries = OpenEntries();
+  const auto around = std::ranges::find_if(entries, [&](const saisierec* one) {
     return one->child.Get() == &entry && one->child.GetSubform();
   });
+  return around == entries.end() ? nullptr : *around;
 }
+
+// What the record of a form leads to, while methods of a row in one of its lists run, or of a form
+// in which that is open. Whatever these look for, the form goes on with its own.
+class RelatedOfFormAround {
+ public:
+  explicit RelatedOfFormAround(int16_t form) : fRecords(ListTables(form)) {
+    for (const TableState* state : ListRecordsLedFrom(form)) KeepEnteredRecord(*state);
+  }
+
+ private:
+  static TableSet ListTables(int16_t form) {
+    TableSet tables;
+    for (const TableState* state : ListRecordsLedFrom(form)) tables.Add(state->table);
+    return tables;
+  }
+
+  const EnteredRecords fRecords;
+};
 
 // What is being typed is no change of the record yet, and would go with it.
 bool IsTypedInto(const saisierec& entry, const TableState& state) {
@@ -177,6 +198,9 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
         IsTypedInto(fEntry, *state))
       KeepEnteredRecord(*state);
     const uint32_t changes = CountRecordChanges();
+    std::optional<RelatedOfFormAround> formsOwn;
+    const saisierec* const around = row != 0 ? &fEntry : FormAround(fEntry);
+    if (around && around->tableNumber != table) formsOwn.emplace(around->tableNumber);
     // Rows in a form belong to its record, and dialogs to whoever shows them.
     const bool isItsOwn = table == state->table && fEntry.purpose != EntryPurpose::kDialog;
     std::optional<RecordsPastOpenOnes> others;
@@ -293,7 +317,7 @@ void EntryRecord::BeginNewRecord(RecordBuffer& buffer) {
   for (int16_t field = 1; field <= definition.FieldCount(); ++field)
     isCopy |= !isSet(field) && !isBoolean(field) && !definition.Field(field).IsSubtable() &&
               !RecordFieldIsEmpty(definition, &buffer, field);
-  if (!isCopy && IsOfSubform(fEntry)) CopyRelatedFieldValues(fEntry.tableNumber);
+  if (!isCopy && FormAround(fEntry)) CopyRelatedFieldValues(fEntry.tableNumber);
   fEntry.ForEachObject([&](VFormObject& object) {
     const VFormObject::FieldInfo shown = object.GetFieldInfo();
     const bool isItsOwn = shown.buffer == &buffer && shown.definition.HasField(shown.field) &&
