@@ -107,8 +107,8 @@ field Quantity at 76,2 300x16
 
 class OrderLines : public testing::Test {
  protected:
-  // Answers the records afterwards.
-  static std::string Work(const std::string& script) {
+  // Answers the records afterwards. `customer`: that of the order.
+  static std::string Work(const std::string& script, const std::string& customer = "1") {
     const std::pair<const char*, std::string> files[] = {
         {"orders.form", kOrders},
         {"order.form", kOrder},
@@ -116,7 +116,7 @@ class OrderLines : public testing::Test {
         {"line.form", kLine},
         {"returns.form", kReturns},
         {"return.form", "form \"Entry\"\nfield Quantity at 10,10 60x22\n"},
-        {"orders.csv", "ID,Firm\n1,1\n2,2\n"},
+        {"orders.csv", "ID,Firm\n1," + customer + "\n2,2\n"},
         {"lines.csv", "ID,Order,Quantity,Price\n1,1,1,1\n2,1,1,1\n3,2,1,1\n"},
         {"firms.csv", "ID,Name,Rate,Turnover\n1,Rio,3,0\n2,Avila,5,0\n"},
         {"returns.csv", "ID,Order,Line,Quantity\n1,1,2,1\n"}};
@@ -166,6 +166,18 @@ TEST_F(OrderLines, AreWorkedOutWithItsCustomerInTheirOwnForm) {
     wait "Orders: 2 of 2"
   )");
   for (const char* record : {R"((2, 1, 8, 24))", R"((1, 1, 300, "Rio"))"})
+    EXPECT_TRUE(Has(dump, record)) << record << dump;
+}
+
+TEST_F(OrderLines, GiveTheirOrderNoCustomer) {
+  const std::string dump = Work(TypeQuantity("7") + R"(
+    click obj "Name"
+    click obj "bTotal"
+    click obj "bFine"
+    wait "Orders: 2 of 2"
+  )",
+                                "0");
+  for (const char* record : {R"((1, 1, 7, 0))", R"((1, 0, 0, )"})
     EXPECT_TRUE(Has(dump, record)) << record << dump;
 }
 

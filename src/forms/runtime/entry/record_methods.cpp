@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "data/records/current_record.h"
+#include "data/records/drawn_records.h"
 #include "data/records/entered_record.h"
 #include "data/records/lists_behind.h"
 #include "data/records/record_buffer.h"
@@ -141,9 +142,24 @@ saisierec* FormAround(const saisierec& entry) {
 // in which that is open. Whatever these look for, the form goes on with its own.
 class RelatedOfFormAround {
  public:
-  explicit RelatedOfFormAround(int16_t form) : fRecords(ListTables(form)) {
+  RelatedOfFormAround(int16_t form, int16_t row) : fForm(form), fRecords(ListTables(form)) {
     for (const TableState* state : ListRecordsLedFrom(form)) KeepEnteredRecord(*state);
+    TableSet related, ofRow = gRecordHost.Current().readOnlyTables;
+    MarkRelatedTables(related, GetTable(form));
+    MarkRelatedTables(ofRow, GetTable(row));
+    for (const auto& state : gRecordHost.Current().tables)
+      if (related.Has(state->table) && !ofRow.Has(state->table) && !state->isLoaded)
+        fEmpty.Add(state->table);
   }
+  // The methods may have given the form's record one, or have begun another.
+  ~RelatedOfFormAround() {
+    for (const auto& state : gRecordHost.Current().tables)
+      if (fEmpty.Has(state->table) && !state->isModified &&
+          !IsReachedFromForms(fForm, state->table))
+        UnloadCurrentRecord(state->table);
+  }
+  RelatedOfFormAround(const RelatedOfFormAround&) = delete;
+  RelatedOfFormAround& operator=(const RelatedOfFormAround&) = delete;
 
  private:
   static TableSet ListTables(int16_t form) {
@@ -152,7 +168,9 @@ class RelatedOfFormAround {
     return tables;
   }
 
+  const int16_t fForm;
   const EnteredRecords fRecords;
+  TableSet fEmpty;  // where the form shows none
 };
 
 // What is being typed is no change of the record yet, and would go with it.
@@ -160,6 +178,50 @@ bool IsTypedInto(const saisierec& entry, const TableState& state) {
   VFormObject* focused = entry.focus.GetObject();
   return focused && state.buffer && entry.focus.HasTypedText() &&
          focused->GetFieldInfo().buffer == state.buffer.get();
+}
+
+// What the process has in hand for the form and those around it, while methods run.
+class RecordsDuringMethods {
+ public:
+  // `tables`: those whose records are being entered.
+  RecordsDuringMethods(saisierec& entry, const TableState& state, const TableSet& tables)
+      : fEntry(entry),
+        fRow(TableOfEnteredRow(entry)),
+        fTable(fRow != 0 ? fRow : state.table),
+        fIsEntered(tables.Has(fTable)),
+        fEntered(tables, MayChange() ? fTable : int16_t{0}) {
+    // The user has said which one is to be deleted.
+    if (entry.isSubrecordEntry || entry.endReason == kDeleteRecordAction ||
+        IsTypedInto(entry, state))
+      KeepEnteredRecord(state);
+    const saisierec* const around = fRow != 0 ? &entry : FormAround(entry);
+    if (around && around->tableNumber != fTable) fOfFormAround.emplace(around->tableNumber, fTable);
+    // Rows in a form belong to its record, and dialogs to whoever shows them.
+    const bool isItsOwn = fTable == state.table && entry.purpose != EntryPurpose::kDialog;
+    if (isItsOwn) fPastOpenOnes.emplace(fTable);
+  }
+
+  void KeepChangesPastOpenOnes() {
+    if (fPastOpenOnes && MayChange()) fPastOpenOnes->KeepChanges();
+  }
+  void LeavePastOpenOnes() { fPastOpenOnes.reset(); }
+  bool WasLeft(int16_t table) const { return fEntered.WasLeft(table); }
+
+ private:
+  bool MayChange() const { return fEntry.MayModify() && fIsEntered; }
+
+  saisierec& fEntry;
+  const int16_t fRow, fTable;
+  const bool fIsEntered;
+  const EnteredRecords fEntered;
+  std::optional<RelatedOfFormAround> fOfFormAround;
+  std::optional<RecordsPastOpenOnes> fPastOpenOnes;
+};
+
+// The record would go, with what the user has typed, when "Pop record" isn't reached.
+void PopEnteredRecord(const TableState& state, uint32_t entered, const std::set<uint32_t>& before) {
+  while (!before.contains(entered) && ListPushed(state).contains(entered))
+    PopCurrentRecord(state.table);
 }
 
 bool MayAsk(saisierec& entry) {
@@ -190,32 +252,17 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   bool isPopped = false, isStep = false, waits = false;
   int16_t earlierError = 0;
   {
-    const TableSet tables = TablesBeingEntered();
-    const int16_t row = TableOfEnteredRow(fEntry), table = row != 0 ? row : state->table;
-    EnteredRecords own(tables, fEntry.MayModify() && tables.Has(table) ? table : int16_t{0});
-    // The user has said which one is to be deleted.
-    if (fEntry.isSubrecordEntry || fEntry.endReason == kDeleteRecordAction ||
-        IsTypedInto(fEntry, *state))
-      KeepEnteredRecord(*state);
     const uint32_t changes = CountRecordChanges();
-    std::optional<RelatedOfFormAround> formsOwn;
-    const saisierec* const around = row != 0 ? &fEntry : FormAround(fEntry);
-    if (around && around->tableNumber != table) formsOwn.emplace(around->tableNumber);
-    // Rows in a form belong to its record, and dialogs to whoever shows them.
-    const bool isItsOwn = table == state->table && fEntry.purpose != EntryPurpose::kDialog;
-    std::optional<RecordsPastOpenOnes> others;
-    if (isItsOwn) others.emplace(table);
+    RecordsDuringMethods records(fEntry, *state, TablesBeingEntered());
     const bool isDone = Run(fEntry, [&] {
       methods();
-      if (others && fEntry.MayModify() && tables.Has(table)) others->KeepChanges();
+      records.KeepChangesPastOpenOnes();
     });
     earlierError = PendingRuntimeError();
-    others.reset();
-    // The record would go, with what the user has typed, when "Pop record" isn't reached.
-    while (!isDone && !pushed.contains(entered) && ListPushed(*state).contains(entered))
-      PopCurrentRecord(state->table);
+    records.LeavePastOpenOnes();
+    if (!isDone) PopEnteredRecord(*state, entered, pushed);
     if (HaveRowsChanged(fEntry, changes)) NoteStoredRow();
-    const bool wasLeft = own.WasLeft(state->table);
+    const bool wasLeft = records.WasLeft(state->table);
     isPopped = wasLeft && pushed.contains(SerialOf(*state));
     isStep = wasLeft && (isPopped ? fIsTaken : IsNextRecord(*state, selections));
     waits = (isPopped || isStep) && PushCurrentRecord(state->table);
