@@ -633,7 +633,7 @@ TEST_F(KeptDataTest, ARowOfASubformIsDroppedWithItsForm) {
   EXPECT_TRUE(Has(Work(steps + "\"bOK\""), "Amy"));
 }
 
-// As totals of invoices, also when the user has left the rows again.
+// As totals of invoices, also when the user has left the rows again, or goes without OK.
 TEST_F(KeptDataTest, WhatTheFormAddsUpFollowsItsRows) {
   constexpr char kNames[] = R"(method <<
 If (Form event=3)
@@ -671,6 +671,17 @@ Apply formula([People];[People]Name:="Amy")
   )" + leaveRows,
                                    "", "", std::string(kButton) + kNames);
   EXPECT_TRUE(Has(changed, "(1, \"AmyAmy\"")) << changed;
+
+  // Nothing is asked, since he has typed nothing into the record.
+  for (const std::string leave : {"click \"Tables\" 90 40", "key cmd+q"}) {
+    const std::string left = Work(R"(
+      click obj "Name" 1 x2
+      click obj "bAll"
+      idle 20
+    )" + leave + "\nidle 20\n",
+                                  "", "", std::string(kButton) + kNames);
+    EXPECT_TRUE(Has(left, "(1, \"AmyAmy\"")) << leave << "\n" << left;
+  }
 }
 
 // A number without gaps is given late: when the record is stored, or by a button that stores it.

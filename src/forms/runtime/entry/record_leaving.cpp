@@ -1,10 +1,12 @@
 #include "forms/runtime/entry/record_leaving.h"
 
+#include "data/structure/tables.h"
 #include "forms/model/runtime/form_window.h"
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/entry/standard_actions.h"
+#include "net/protocol/record_format.h"
 
 namespace zv {
 
@@ -20,13 +22,21 @@ bool EndEntryAsAnswered(saisierec& entry, SaveAnswer answer) {
   return false;
 }
 
+SaveAnswer AnswerForUnchanged(saisierec& entry) {
+  const bool isStored = entry.purpose == EntryPurpose::kRecord && !entry.isSubrecordEntry &&
+                        entry.recordNumber != kNewRecord && entry.GetRecordBuffer();
+  const bool follows = isStored && !entry.entryCancelled && entry.MayModify() &&
+                       MayAccessRecords(entry.tableNumber, RecordAccess::kModify);
+  return follows && entry.record.HasStoredRows() ? SaveAnswer::kSave : SaveAnswer::kDontSave;
+}
+
 bool LeaveRecord(saisierec& entry) {
   if (entry.IsBusy()) return false;
   LetPluginAreaStore(entry.focus.GetObject());
   const bool isChanged =
       (entry.MayModify() && entry.record.HasUserChanged()) || entry.record.HoldsEarlierRecords();
-  return EndEntryAsAnswered(entry,
-                            isChanged ? entry.record.AskWhetherToSave() : SaveAnswer::kDontSave);
+  return EndEntryAsAnswered(
+      entry, isChanged ? entry.record.AskWhetherToSave() : AnswerForUnchanged(entry));
 }
 
 bool LeaveRecordsBelow(saisierec& entry) {

@@ -146,7 +146,7 @@ void FollowStructure() {
 SaveAnswer DecideAboutSaving(saisierec& child, bool saveWithoutAsking) {
   LetPluginAreaStore(child.focus.GetObject());
   if (!child.focus.HasTypedText()) RecordEntrySendMessage(child, kFormEntryEnds);
-  if (!child.record.HasUserChanged()) return SaveAnswer::kDontSave;
+  if (!child.record.HasUserChanged()) return AnswerForUnchanged(child);
   if (saveWithoutAsking) return child.entryCancelled ? SaveAnswer::kDontSave : SaveAnswer::kSave;
   return child.record.AskWhetherToSave();
 }
