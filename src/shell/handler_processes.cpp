@@ -83,6 +83,7 @@ ProcessNumber StartHandlerProcess(std::function<void()> body, PView name, int32_
 }
 
 void MethodProcessBody(MethodStart& start) {
+  const PrintingOfMethod printing;
   const auto run = [&] {
     if (CurrentTaskUser()->opensConnection) RefreshAllTableCounts();
     if (start.isTraced) gDebugger.RequestTrace(TraceReason::kNewProcess);

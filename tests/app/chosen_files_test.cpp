@@ -20,6 +20,8 @@ form 1 "Entry" input from entry.form
 form 1 "Sheet" paper from sheet.form
 method "File" from file.txt
 method "Paper" from paper.txt
+method "Form" from form.txt
+method "Process" from process.txt
 user 1 "Designer" window 24 72 560 400
 user 2 "Administrator"
 data 1 from firms.csv
@@ -28,6 +30,8 @@ constexpr char kMenus[] = R"(menubar 1
   menu "Print"
     item "File" method "File"
     item "Paper" method "Paper"
+    item "Form" method "Form"
+    item "Process" method "Process"
     item "Quit" key Q action 27
 )";
 constexpr char kEntry[] = R"(form "Entry"
@@ -41,7 +45,14 @@ File
 method bPaper <<
 Paper
 >>
+method <<
+If (Form event=1)
+Set print option(4;2)
+End if
+>>
 )";
+
+constexpr char kPrintForm[] = "$height:=Print form([Firms];\"Sheet\")\nPage break\n";
 
 class ChosenFiles : public PrintedDocuments {
  protected:
@@ -57,18 +68,22 @@ class ChosenFiles : public PrintedDocuments {
     std::ofstream(home + "file.txt")
         << "Set print option(9;3;\"" + home + "own.pdf\")\nQuery([Firms];[Firms]ID;=;1)\n" + file;
     std::ofstream(home + "paper.txt") << "Query([Firms];[Firms]ID;=;2)\n" + paper;
+    std::ofstream(home + "form.txt")
+        << "Set print option(7;5)\nQuery([Firms];[Firms]ID;=;1)\nInput form([Firms];\"Entry\")\n"
+           "Modify record([Firms];*)\n"
+        << kPrintForm;
+    std::ofstream(home + "process.txt") << "$process:=New process(\"Form\";0;\"Form\")\n";
     std::ofstream(home + "firms.csv") << "ID,Name\n1,Rio\n2,Avila\n";
     ExpectCleanRun(ServerProcess("database \"Trade\"\nstart " + start + kTables + kMenus), script);
   }
-  // Where it goes to.
-  bool IsFile(const std::string& job) const {
+  bool Has(const std::string& job, const char* setting) const {
     std::ostringstream about;
     about << std::ifstream(fFolder + "/" + job + ".txt").rdbuf();
-    return about.str().find("destination: file") != std::string::npos;
+    return about.str().find(setting) != std::string::npos;
   }
+  bool IsFile(const std::string& job) const { return Has(job, "destination: file"); }
 };
 
-constexpr char kPrintForm[] = "$height:=Print form([Firms];\"Sheet\")\nPage break\n";
 constexpr char kPrintOn[] = "Print selection([Firms];>)\n";
 constexpr char kPrint[] = "Print selection([Firms];*)\n";
 
@@ -101,12 +116,40 @@ TEST_F(ChosenFiles, EndWithTheButtonThatHasPrintedThem) {
     idle 40
     click obj "bPaper"
     idle 40
+    click obj "bPaper"
+    idle 40
     click obj "bFine"
     wait "Firms: "
     key cmd+q
   )");
-  EXPECT_TRUE(IsFile("job-001"));
-  EXPECT_FALSE(IsFile("job-002"));
+  for (const std::string job : {"job-001", "job-002", "job-003"}) {
+    EXPECT_EQ(IsFile(job), job == "job-001") << job;
+    EXPECT_TRUE(Has(job, "copies: 2")) << job << ": which the form has chosen when it opened";
+  }
+}
+
+// Its pages are for all its documents, those of the form's buttons and those behind it.
+TEST_F(ChosenFiles, LeaveWhatTheMethodAroundTheFormHasChosen) {
+  for (const std::string method : {"Form", "Process"}) {
+    Work("menus", kPrintForm, kPrintForm, R"(
+      wait "Custom Menus"
+      menu "Print" ")" + method + R"("
+      wait obj "bFile"
+      click obj "bPaper"
+      idle 40
+      click obj "bFile"
+      idle 40
+      click obj "bPaper"
+      idle 40
+      click obj "bFine"
+      idle 40
+      key cmd+q
+    )");
+    for (const std::string job : {"job-001", "job-002", "job-003", "job-004"}) {
+      EXPECT_TRUE(Has(job, "range: 1 to 5")) << method << job;
+      EXPECT_EQ(IsFile(job), job == "job-002") << method << job;
+    }
+  }
 }
 
 }  // namespace

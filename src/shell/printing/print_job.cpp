@@ -36,6 +36,7 @@ PerRequest<PrintOptions> gOptions;
 PerRequest<PrintProgress> gProgress;
 PerRequest<PrintRecord> gOwnRecord;
 PerProcess<CGrafPtr> gPortBefore;  // of the open page
+PerProcess<bool> gRunsMethod;      // that the user has started, or whose process it is
 PStr<255> gNextJobName;
 std::u16string gChosenPrinter;  // by the user, who finds it again for all that has none of its own
 
@@ -228,11 +229,19 @@ bool BeginDocument() {
 
 PrintOptions& GetPrintOptions() { return *gOptions; }
 
-PrintingOfMethod::PrintingOfMethod()
-    : fWasBefore(std::exchange(gOptions->settingsArePrinted, false)) {}
+PrintingOfMethod::PrintingOfMethod(bool isOfForm)
+    : fIsWithinOther(std::exchange(*gRunsMethod, true)),
+      fWasBefore(std::exchange(gOptions->settingsArePrinted, false)) {
+  if ((fIsWithinOther || isOfForm) && gOptions->settingsAreChosen)
+    fChoiceAround = GetJobPrintRecord();
+}
 
 PrintingOfMethod::~PrintingOfMethod() {
-  if (std::exchange(gOptions->settingsArePrinted, fWasBefore)) gOptions->settingsAreChosen = false;
+  *gRunsMethod = fIsWithinOther;
+  PrintOptions& options = *gOptions;
+  if (!std::exchange(options.settingsArePrinted, fWasBefore) || !options.settingsAreChosen) return;
+  options.settingsAreChosen = options.settingsArePrinted = fChoiceAround.has_value();
+  if (fChoiceAround) GetJobPrintRecord() = *fChoiceAround;
 }
 
 PrintRecord& GetJobPrintRecord() {

@@ -13,6 +13,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 
 #include "data/structure/table_definition.h"
@@ -40,15 +41,18 @@ PrintOptions& GetPrintOptions();
 
 // Around a method that the user starts, by a menu or a button. The file that it has chosen for its
 // document isn't meant for that of the next one. What is chosen before anything is printed stays.
+// A button leaves their own choice to its form and to the method that has opened that.
 class PrintingOfMethod {
  public:
-  PrintingOfMethod();
+  explicit PrintingOfMethod(bool isOfForm = false);
   ~PrintingOfMethod();
   PrintingOfMethod(const PrintingOfMethod&) = delete;
   PrintingOfMethod& operator=(const PrintingOfMethod&) = delete;
 
  private:
-  const bool fWasBefore;  // printed by the method around it, which goes on
+  const bool fIsWithinOther;                 // a method that goes on
+  const bool fWasBefore;                     // printed by that one
+  std::optional<PrintRecord> fChoiceAround;  // of that one, or of the form
 };
 
 // The program's own: all processes print with it, but for those of visitors, and those whose

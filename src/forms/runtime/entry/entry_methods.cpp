@@ -69,7 +69,7 @@ int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
   entry.gotoFieldTable = entry.gotoField = 0;
 
   const EntryNesting nesting(entry);
-  const PrintingOfMethod printing;
+  const PrintingOfMethod printing(true);
   std::optional<ReleasedRecords> released;
   if (event == kEventClick && takers.object) {
     released.emplace();
