@@ -1513,6 +1513,53 @@ default bOK "OK" at 90,150 70x20 action=accept
     {"countries.csv", "ID,Name\n1,Brazil\n2,Spain\n"},
     {"towns.csv", "ID,Name\n1,Porto\n"}};
 
+// A person's form in front of another firm's finds his own firm. What its methods have looked up
+// behind firms is theirs until they follow the relations themselves.
+TEST_F(RecordButtonsTest, OfAnEntryGoOnWithWhatTheyHaveLookedUpInFrontOfAFirm) {
+  Files files = kCountryFiles;
+  files.emplace_back("people.csv", "ID,Firm\n1,3\n");
+  files.emplace_back("countries.csv", "ID,Name\n1,Brazil\n2,Spain\n3,Norway\n");
+  files.emplace_back("firm.form", std::string(kEntry) + R"(
+method bTry <<
+Query([People];[People]ID;=;1)
+Modify record([People];*)
+[Firms]Name:=[Firms]Name+[Countries]Name
+>>
+)");
+  files.emplace_back("person.form", R"(form "Entry"
+field Seen at 10,10 200x22
+default bDone "Done" at 90,150 70x20 action=accept
+button bNext "Next" at 170,150 70x20
+method bNext <<
+Next record([Countries])
+[People]Seen:=[Firms]Name+[Countries]Name
+>>
+method <<
+If (Form event=1)
+Select all records([Countries])
+End if
+If (Form event=3)
+Relate one([People])
+[People]Seen:=[People]Seen+[Countries]Name
+End if
+>>
+)");
+  const std::string dump = Work(R"(
+    click obj "ID" 1 x2
+    wait "Entry for Firms"
+    click obj "bTry"
+    wait obj "bNext"
+    click obj "bNext"
+    click obj "bDone"
+    wait "Entry for Firms"
+    click obj "bOK"
+    wait "Firms: 3 of 3"
+  )",
+                                files, kCountries);
+  for (const char* record : {R"("OsloSpainNorway")", R"((1, "RioBrazil", 1))"})
+    EXPECT_TRUE(Has(dump, record)) << record << dump;
+}
+
 // Its key leads to firms, but none takes the place of the one that is entered there.
 TEST_F(RecordButtonsTest, OfALinkedRecordLeaveTheFormAroundItsOthers) {
   Files files = kCountryFiles;

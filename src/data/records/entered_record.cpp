@@ -238,10 +238,10 @@ void ForgetRecordAside(int32_t record, int16_t table) {
 }
 
 void KeepEnteredRecord(const TableState& state, KeptRelated related) {
-  Entered* entered = FindCurrent(state);
-  if (!entered) return;
-  entered->isKept = true;
-  if (related == KeptRelated::kYes) entered->isFollowed = true;
+  if (Entered* entered = FindCurrent(state)) entered->isKept = true;
+  if (related == KeptRelated::kNo) return;
+  for (Entered& one : *gEntered)
+    if (one.table == state.table && one.isKept) one.isFollowed = true;
 }
 
 bool IsEnteredRecord(const TableState& state) { return FindCurrent(state) != nullptr; }

@@ -30,6 +30,9 @@ PerRequest<std::map<const void*, Open>> gOpen;
 // Of lists whose tables the relations of a running method have led to.
 PerRequest<std::vector<SelectionOfList>> gOfMethod;
 
+// Open tables of which a form's method has another record in hand, but not yet what that leads to.
+PerRequest<TableSet> gLedAlone;
+
 std::vector<TableState*> StatesOf(const TableSet& tables) {
   std::vector<TableState*> states;
   for (int16_t table = 1; table <= CountTables(); ++table)
@@ -129,11 +132,11 @@ TableSet TablesFrom(int16_t table) {
   return tables;
 }
 
-// Relations lead from the table's record to another one in the place of the open one, and on.
-void LeadPast(const TableState& open, int16_t table) {
+// Relations lead from the table's record to another one in the place of the open one. `led`: to
+// which tables.
+void LeadPast(const TableState& open, int16_t table, const TableSet& led) {
   const TableState* from = FindNamingAnother(table, open);
   if (!from) return;
-  const TableSet led = TablesFrom(open.table);
   TableSet& leftAlone = gRecordHost.Current().readOnlyTables;
   const TableSet before = leftAlone;
   for (int16_t other = 1; other <= CountTables(); ++other)
@@ -332,8 +335,16 @@ void FollowPastOpenRecords(int16_t table) {
     // Without a form's method nobody would give its record back.
     if (!IsEnteredTable(open->table) || IsListInUse(open->table)) continue;
     KeepEnteredRecord(*open, KeptRelated::kYes);
-    LeadPast(*open, table);
+    LeadPast(*open, table, TablesFrom(open->table));
     if (IsEnteredRecord(*open)) open->ledFrom = 0;  // it is the form's own again
+    gLedAlone->Remove(open->table);
+  }
+  for (const TableState* state : StatesOf(*gLedAlone)) {
+    const TableState* from = StateOfTable(state->ledFrom);
+    if (!from || !(from->table == table || IsLedFrom(*from, table))) continue;
+    gLedAlone->Remove(state->table);
+    KeepEnteredRecord(*state, KeptRelated::kYes);
+    LoadRecord(kKeepRecord, state->table, {.manyToOne = true});
   }
 }
 
@@ -349,12 +360,15 @@ bool IsOpenRecordOfOthers(int16_t form, int16_t table) {
 RecordsPastOpenOnes::RecordsPastOpenOnes(int16_t table) {
   const std::vector<TableState*> open = OpenRecordsOfOthers(table);
   if (open.empty()) return;
-  for (const TableState* one : open)
-    for (const TableState* state : StatesOf(TablesFrom(one->table))) fTables.Add(state->table);
+  for (const TableState* one : open) fTables.Add(one->table);
   fBefore.emplace(fTables);
-  for (const TableState* state : StatesOf(fTables))
-    state->isLoaded ? KeepEnteredRecord(*state) : fEmpty.Add(state->table);
-  for (const TableState* one : open) LeadPast(*one, table);
+  for (const TableState* one : open) {
+    one->isLoaded ? KeepEnteredRecord(*one) : fEmpty.Add(one->table);
+    TableSet led;
+    led.Add(one->table);
+    LeadPast(*one, table, led);
+    gLedAlone->Add(one->table);
+  }
 }
 
 void RecordsPastOpenOnes::KeepChanges() {
@@ -369,6 +383,7 @@ void RecordsPastOpenOnes::KeepChanges() {
 
 RecordsPastOpenOnes::~RecordsPastOpenOnes() {
   for (const TableState* state : StatesOf(fEmpty)) UnloadCurrentRecord(state->table);
+  for (const TableState* state : StatesOf(fTables)) gLedAlone->Remove(state->table);
 }
 
 OpenRecordsPassed::OpenRecordsPassed(int16_t table) {

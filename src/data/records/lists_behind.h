@@ -154,8 +154,9 @@ void FollowPastOpenRecords(int16_t table);
 // names none yet may be meant for it.
 bool IsOpenRecordOfOthers(int16_t form, int16_t table);
 
-// While methods of such a form run: they work with the records that its own one names. Behind them
-// all that the process had in hand is there again.
+// While methods of such a form run: in the place of the open records they have those in hand that
+// its own one names. What lies behind these stays as they have left it, until they follow relations
+// themselves. Afterwards the open ones are there again.
 class RecordsPastOpenOnes {
  public:
   explicit RecordsPastOpenOnes(int16_t table);
