@@ -24,6 +24,7 @@ table 2 "Lines"
   field 2 "Order" longint -> 1.1 auto-one auto-many copy
   field 3 "Quantity" longint
   field 4 "Price" longint
+  field 5 "Cost" longint
 table 3 "Firms"
   field 1 "ID" longint unique
   field 2 "Name" alpha 20
@@ -60,9 +61,13 @@ button bCancel "Cancel" at 10,170 70x20 action=cancel key=esc
 button bFine "OK" at 90,170 70x20 action=accept
 button bTotal "Total" at 170,170 70x20
 button bCount "Count" at 250,170 70x20
+button bRaise "Raise" at 330,170 70x20
 subform Returns at 10,200 400x110 table=Returns list="List" detail="Entry"
 method bCount <<
 [Orders]Total:=Records in selection([Lines])
+>>
+method bRaise <<
+[Firms]Rate:=[Firms]Rate+1
 >>
 method bTotal <<
 [Orders]Total:=[Orders]Total+100*[Firms]Rate
@@ -73,13 +78,19 @@ method bTotal <<
 constexpr char kLines[] = R"(form "List"
 markers header 0 detail 20 break 20 footer 40
 field Price at 6,2 60x16 readonly
-field Quantity at 76,2 300x16
+field Quantity at 76,2 200x16
+field Cost at 280,2 60x16
 on +8
 method Quantity <<
 If (Form event=20)
 [Lines]Price:=[Lines]Quantity*[Firms]Rate
 [Firms]Turnover:=[Firms]Turnover+[Lines]Price
 Query([Firms];[Firms]ID;=;2)
+End if
+>>
+method Cost <<
+If (Form event=20)
+[Lines]Cost:=[Lines]Quantity*[Firms]Rate
 End if
 >>
 method <<
@@ -91,11 +102,17 @@ End if
 )";
 constexpr char kLine[] = R"(form "Entry"
 field Quantity at 10,10 60x22
+field Cost at 80,10 60x22
 default bDone "Done" at 10,50 70x20 action=accept
 method Quantity <<
 If (Form event=20)
 [Lines]Price:=[Lines]Quantity*[Firms]Rate
 Query([Firms];[Firms]ID;=;2)
+End if
+>>
+method Cost <<
+If (Form event=20)
+[Lines]Cost:=[Lines]Quantity*[Firms]Rate
 End if
 >>
 )";
@@ -140,15 +157,33 @@ class OrderLines : public testing::Test {
   }
 };
 
+// What a line has looked up lasts for its next field. The order goes on with its own customer.
 TEST_F(OrderLines, AreWorkedOutWithItsCustomer) {
   const std::string dump = Work(TypeQuantity("7") + R"(
-    png row.png
+    type "1"
+    key tab
+    click obj "Name"
     click obj "bTotal"
     click obj "bFine"
     wait "Orders: 2 of 2"
   )");
-  for (const char* record : {R"((1, 1, 7, 21))", R"((1, 1, 300, "Rio"))", R"((1, "Rio", 3, 21))",
-                             R"((2, "Avila", 5, 0))"})
+  for (const char* record : {R"((1, 1, 7, 21, 35))", R"((1, 1, 300, "Rio"))",
+                             R"((1, "Rio", 3, 21))", R"((2, "Avila", 5, 0))"})
+    EXPECT_TRUE(Has(dump, record)) << record << dump;
+}
+
+TEST_F(OrderLines, LeaveItsCustomerToItsButtonsWhileTheyAreEntered) {
+  const std::string dump = Work(R"(
+    click obj "Lines" 2
+    idle 60
+    click obj "Lines" 2
+    idle 20
+    click obj "bTotal"
+    click obj "bRaise"
+    click obj "bFine"
+    wait "Orders: 2 of 2"
+  )");
+  for (const char* record : {R"((1, 1, 300, "Rio"))", R"((1, "Rio", 4, 0))"})
     EXPECT_TRUE(Has(dump, record)) << record << dump;
 }
 
@@ -159,25 +194,27 @@ TEST_F(OrderLines, AreWorkedOutWithItsCustomerInTheirOwnForm) {
     click obj "Quantity"
     key cmd+a
     type "8"
+    key tab
+    type "1"
     click obj "bDone"
     wait obj "bFine"
     click obj "bTotal"
     click obj "bFine"
     wait "Orders: 2 of 2"
   )");
-  for (const char* record : {R"((2, 1, 8, 24))", R"((1, 1, 300, "Rio"))"})
+  for (const char* record : {R"((2, 1, 8, 24, 40))", R"((1, 1, 300, "Rio"))"})
     EXPECT_TRUE(Has(dump, record)) << record << dump;
 }
 
 TEST_F(OrderLines, GiveTheirOrderNoCustomer) {
   const std::string dump = Work(TypeQuantity("7") + R"(
-    click obj "Name"
+    click obj "Lines" 2
     click obj "bTotal"
     click obj "bFine"
     wait "Orders: 2 of 2"
   )",
                                 "0");
-  for (const char* record : {R"((1, 1, 7, 0))", R"((1, 0, 0, )"})
+  for (const char* record : {R"((1, 1, 7, 0, 0))", R"((1, 0, 0, )"})
     EXPECT_TRUE(Has(dump, record)) << record << dump;
 }
 
@@ -196,7 +233,7 @@ TEST_F(OrderLines, LeaveWhatIsTypedForItsCustomerToTheOrder) {
       click obj ")" + end + R"("
       wait "Orders: 2 of 2"
     )");
-    EXPECT_TRUE(Has(dump, R"((1, 1, 7, 21))")) << dump;
+    EXPECT_TRUE(Has(dump, R"((1, 1, 7, 21, 0))")) << dump;
     EXPECT_TRUE(Has(dump, end == "bFine" ? R"((1, "Bergen", 3, 21))" : R"((1, "Rio", 3, 0))"))
         << dump;
   }

@@ -1,6 +1,7 @@
 #include "data/records/drawn_records.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 #include "data/records/auto_relations.h"
@@ -22,6 +23,7 @@ PerRequest<TableSet> gSelectedAside;
 struct FormAround {
   const void* form;
   size_t level;
+  std::vector<uint32_t> copies;  // with which the row began, by their serials
 };
 PerRequest<std::vector<FormAround>> gFormsAround;
 
@@ -55,9 +57,8 @@ TableSet TablesReachedFrom(int16_t table, TableSet ends) {
 }
 
 // `main` comes first; without a table there is none.
-void SetAsideRelated(RecordState& records, int16_t table, SetAsideTable main,
-                     const TableSet& ends = {}) {
-  const TableSet tables = TablesReachedFrom(table, ends);
+void SetAsideRelated(RecordState& records, int16_t table, SetAsideTable main) {
+  const TableSet tables = TablesReachedFrom(table, {});
   SetAsideRecords aside{.tables = {}, .leftChanged = std::exchange(records.leftChanged, {})};
   aside.tables.push_back(std::move(main));
   for (const auto& state : records.tables) {
@@ -69,9 +70,10 @@ void SetAsideRelated(RecordState& records, int16_t table, SetAsideTable main,
   records.setAside.push_back(std::move(aside));
 }
 
-// What lies behind the record of an open form belongs to its rows, too. They have copies: methods
-// may look for others while rows are drawn.
-void ShowThoseOfOpenRecords(RecordState& records, int16_t table) {
+// What lies behind the record of an open form belongs to its rows, too. They have copies: whatever
+// their methods look for, the form goes on with its own.
+std::vector<uint32_t> ShowThoseOfOpenRecords(RecordState& records, int16_t table) {
+  std::vector<uint32_t> copies;
   const TableSet ofRows = TablesReachedFrom(table, records.readOnlyTables);
   for (SetAsideTable& one : records.setAside.back().tables) {
     if (ofRows.Has(one.table)) continue;
@@ -82,9 +84,22 @@ void ShowThoseOfOpenRecords(RecordState& records, int16_t table) {
     state.buffer = CopyRecordBuffer(definition, *own);
     state.isLoaded = state.withoutLock = state.buffer != nullptr;
     state.record = state.isLoaded ? one.record.record : kNoRecord;
+    state.lockedByOther = one.record.lockedByOther;
     state.ledFrom = one.record.ledFrom;
     ++state.changeCount;
+    if (state.buffer) copies.push_back(state.buffer->serial);
   }
+  return copies;
+}
+
+// Null: the current record is no copy with which a row began.
+CurrentRecord* FindOriginal(const TableState& state) {
+  const auto around = std::ranges::find_if(*gFormsAround, [&](const FormAround& one) {
+    return state.buffer && std::ranges::count(one.copies, state.buffer->serial) > 0;
+  });
+  if (around == gFormsAround->end()) return nullptr;
+  std::vector<SetAsideTable>& aside = gRecordHost.Current().setAside[around->level].tables;
+  return &std::ranges::find(aside, state.table, &SetAsideTable::table)->record;
 }
 
 // Methods search, and other records have related ones: then the server has other selections than
@@ -119,7 +134,7 @@ void MarkRelatedTables(TableSet& tables, TableDefinition definition) {
 DrawnRecords::DrawnRecords(int16_t table)
     : fRecords(gRecordHost.Current()), fMain(*StateOfTable(table)) {
   SetAsideRelated(fRecords, table, SetAside(fMain, true));
-  ShowThoseOfOpenRecords(fRecords, table);
+  std::ignore = ShowThoseOfOpenRecords(fRecords, table);  // nobody changes rows that are drawn
 }
 
 ListsBeside::ListsBeside(int16_t table, const TableSet& listed) {
@@ -144,8 +159,10 @@ void ListsBeside::BringBack(const TableSet& byRelations) {
 RelatedRecordsAside::RelatedRecordsAside(int16_t table, const void* formAround,
                                          const TableSet& listed)
     : fRecords(gRecordHost.Current()), fLists(table, listed) {
-  SetAsideRelated(fRecords, table, {}, formAround ? fRecords.readOnlyTables : TableSet());
-  if (formAround) gFormsAround->push_back({formAround, fRecords.setAside.size() - 1});
+  SetAsideRelated(fRecords, table, {});
+  if (!formAround) return;
+  std::vector<uint32_t> copies = ShowThoseOfOpenRecords(fRecords, table);
+  gFormsAround->push_back({formAround, fRecords.setAside.size() - 1, std::move(copies)});
 }
 
 RelatedRecordsAside::~RelatedRecordsAside() {
@@ -162,6 +179,23 @@ RecordBuffer* GetRecordOfForm(const void* form, TableDefinition table) {
   const std::vector<SetAsideTable>& aside = gRecordHost.Current().setAside[around->level].tables;
   const auto own = std::ranges::find(aside, table->number, &SetAsideTable::table);
   return own == aside.end() ? GetCurrentRecordBuffer(table) : own->record.buffer.get();
+}
+
+void GiveChangesToFormAround(TableState& state) {
+  CurrentRecord* const own = FindOriginal(state);
+  if (!own || std::ranges::none_of(state.buffer->slots, &FieldSlot::changeCount)) return;
+  const TableDefinition definition = GetTable(state.table);
+  CurrentRecord& current = state;
+  std::swap(current, *own);
+  BeginRecordChange(state);
+  RecordBuffer& copy = *own->buffer;
+  for (int16_t field = 1; field <= std::ssize(copy.slots); ++field) {
+    if (copy.slots[static_cast<size_t>(field - 1)].changeCount == 0) continue;
+    TypedValue value;
+    GetRecordFieldValue(definition, &copy, field, value);
+    SetRecordFieldValue(definition, *state.buffer, field, value);
+  }
+  std::swap(current, *own);
 }
 
 RelatedRecordsStay::RelatedRecordsStay(TableDefinition form)

@@ -47,8 +47,9 @@ class DrawnRecords {
 };
 
 // The same for the related tables alone, while a row is entered, or its record is open, that has
-// related records of its own: the form around it works with others. Without a table: only for those
-// that the form has left changed. `listed`: tables of the form's lists.
+// related records of its own: the form around it works with others. The row begins with copies of
+// those behind the form's own record. Without a table: only for those that the form has left
+// changed. `listed`: tables of the form's lists.
 class RelatedRecordsAside {
  public:
   explicit RelatedRecordsAside(int16_t table = 0, const void* formAround = nullptr,
@@ -65,6 +66,9 @@ class RelatedRecordsAside {
 // The record of a table that a form shows: its own one also while that is set aside for a row in
 // it.
 RecordBuffer* GetRecordOfForm(const void* form, TableDefinition table);
+
+// What a row has changed in its copy, before that goes. It is stored with the form's record.
+void GiveChangesToFormAround(TableState& state);
 
 // The related records of a form stay, changed or not, while a record beside it is loaded.
 class RelatedRecordsStay {

@@ -6,13 +6,11 @@
 #include <utility>
 
 #include "data/records/current_record.h"
-#include "data/records/drawn_records.h"
 #include "data/records/entered_record.h"
 #include "data/records/lists_behind.h"
 #include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
-#include "data/records/related_records.h"
 #include "data/records/relations.h"
 #include "data/records/selection.h"
 #include "data/records/table_context.h"
@@ -129,49 +127,12 @@ void GoOnBehindMethods(int16_t earlierError) {
 // What a method has begun is for methods to end, maybe several records later.
 bool IsMethodTransaction() { return gRecordHost.Current().isMethodTransaction; }
 
-// The form in whose list the record of the entry was opened. Its records name that of the form.
-saisierec* FormAround(const saisierec& entry) {
-  const auto& entries = OpenEntries();
-  const auto around = std::ranges::find_if(entries, [&](const saisierec* one) {
+// Its records name that of the form around.
+bool IsOfSubform(const saisierec& entry) {
+  return std::ranges::any_of(OpenEntries(), [&](const saisierec* one) {
     return one->child.Get() == &entry && one->child.GetSubform();
   });
-  return around == entries.end() ? nullptr : *around;
 }
-
-// What the record of a form leads to, while methods of a row in one of its lists run, or of a form
-// in which that is open. Whatever these look for, the form goes on with its own.
-class RelatedOfFormAround {
- public:
-  RelatedOfFormAround(int16_t form, int16_t row) : fForm(form), fRecords(ListTables(form)) {
-    for (const TableState* state : ListRecordsLedFrom(form)) KeepEnteredRecord(*state);
-    TableSet related, ofRow = gRecordHost.Current().readOnlyTables;
-    MarkRelatedTables(related, GetTable(form));
-    MarkRelatedTables(ofRow, GetTable(row));
-    for (const auto& state : gRecordHost.Current().tables)
-      if (related.Has(state->table) && !ofRow.Has(state->table) && !state->isLoaded)
-        fEmpty.Add(state->table);
-  }
-  // The methods may have given the form's record one, or have begun another.
-  ~RelatedOfFormAround() {
-    for (const auto& state : gRecordHost.Current().tables)
-      if (fEmpty.Has(state->table) && !state->isModified &&
-          !IsReachedFromForms(fForm, state->table))
-        UnloadCurrentRecord(state->table);
-  }
-  RelatedOfFormAround(const RelatedOfFormAround&) = delete;
-  RelatedOfFormAround& operator=(const RelatedOfFormAround&) = delete;
-
- private:
-  static TableSet ListTables(int16_t form) {
-    TableSet tables;
-    for (const TableState* state : ListRecordsLedFrom(form)) tables.Add(state->table);
-    return tables;
-  }
-
-  const int16_t fForm;
-  const EnteredRecords fRecords;
-  TableSet fEmpty;  // where the form shows none
-};
 
 // What is being typed is no change of the record yet, and would go with it.
 bool IsTypedInto(const saisierec& entry, const TableState& state) {
@@ -194,8 +155,6 @@ class RecordsDuringMethods {
     if (entry.isSubrecordEntry || entry.endReason == kDeleteRecordAction ||
         IsTypedInto(entry, state))
       KeepEnteredRecord(state);
-    const saisierec* const around = fRow != 0 ? &entry : FormAround(entry);
-    if (around && around->tableNumber != fTable) fOfFormAround.emplace(around->tableNumber, fTable);
     // Rows in a form belong to its record, and dialogs to whoever shows them.
     const bool isItsOwn = fTable == state.table && entry.purpose != EntryPurpose::kDialog;
     if (isItsOwn) fPastOpenOnes.emplace(fTable);
@@ -214,7 +173,6 @@ class RecordsDuringMethods {
   const int16_t fRow, fTable;
   const bool fIsEntered;
   const EnteredRecords fEntered;
-  std::optional<RelatedOfFormAround> fOfFormAround;
   std::optional<RecordsPastOpenOnes> fPastOpenOnes;
 };
 
@@ -364,7 +322,7 @@ void EntryRecord::BeginNewRecord(RecordBuffer& buffer) {
   for (int16_t field = 1; field <= definition.FieldCount(); ++field)
     isCopy |= !isSet(field) && !isBoolean(field) && !definition.Field(field).IsSubtable() &&
               !RecordFieldIsEmpty(definition, &buffer, field);
-  if (!isCopy && FormAround(fEntry)) CopyRelatedFieldValues(fEntry.tableNumber);
+  if (!isCopy && IsOfSubform(fEntry)) CopyRelatedFieldValues(fEntry.tableNumber);
   fEntry.ForEachObject([&](VFormObject& object) {
     const VFormObject::FieldInfo shown = object.GetFieldInfo();
     const bool isItsOwn = shown.buffer == &buffer && shown.definition.HasField(shown.field) &&
