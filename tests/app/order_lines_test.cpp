@@ -103,10 +103,19 @@ End if
 constexpr char kLine[] = R"(form "Entry"
 field Quantity at 10,10 60x22
 field Cost at 80,10 60x22
+field [Firms]Name at 150,10 100x22
 default bDone "Done" at 10,50 70x20 action=accept
+button bDrop "Cancel" at 90,50 70x20 action=cancel
+button bBack "Back" at 170,50 70x20
+method bBack <<
+Relate one([Orders]Firm)
+[Lines]Cost:=[Firms]Turnover
+[Firms]Turnover:=[Firms]Turnover+1
+>>
 method Quantity <<
 If (Form event=20)
 [Lines]Price:=[Lines]Quantity*[Firms]Rate
+[Firms]Turnover:=[Firms]Turnover+[Lines]Price
 Query([Firms];[Firms]ID;=;2)
 End if
 >>
@@ -203,6 +212,51 @@ TEST_F(OrderLines, AreWorkedOutWithItsCustomerInTheirOwnForm) {
     wait "Orders: 2 of 2"
   )");
   for (const char* record : {R"((2, 1, 8, 24, 40))", R"((1, 1, 300, "Rio"))"})
+    EXPECT_TRUE(Has(dump, record)) << record << dump;
+}
+
+// What a line changes in the order's customer goes with the line, also while that has others in hand.
+TEST_F(OrderLines, ChangeItsCustomerOnceTheyAreKept) {
+  for (const std::string end : {"bDrop", "bDone"}) {
+    const std::string dump = Work(R"(
+      click obj "Lines" 2 x2
+      wait obj "bDone"
+      click obj "Name"
+      key cmd+a
+      type "Bergen"
+      click obj "Quantity"
+      key cmd+a
+      type "8"
+      key tab
+      click obj ")" + end + R"("
+      wait obj "bFine"
+      click obj "bFine"
+      wait "Orders: 2 of 2"
+    )");
+    const bool isKept = end == "bDone";
+    EXPECT_TRUE(Has(dump, isKept ? R"((2, 1, 8, 24, 0))" : R"((2, 1, 1, 1, 0))")) << dump;
+    EXPECT_TRUE(Has(dump, isKept ? R"((1, "Bergen", 3, 24))" : R"((1, "Rio", 3, 0))")) << dump;
+  }
+}
+
+TEST_F(OrderLines, ComeBackToItsCustomerAsHeStandsInTheOrder) {
+  const std::string dump = Work(R"(
+    click obj "Name"
+    key cmd+a
+    type "Bergen"
+    click obj "Lines" 2 x2
+    wait obj "bDone"
+    click obj "Quantity"
+    key cmd+a
+    type "8"
+    key tab
+    click obj "bBack"
+    click obj "bDone"
+    wait obj "bFine"
+    click obj "bFine"
+    wait "Orders: 2 of 2"
+  )");
+  for (const char* record : {R"((2, 1, 8, 24, 24))", R"((1, "Bergen", 3, 25))"})
     EXPECT_TRUE(Has(dump, record)) << record << dump;
 }
 

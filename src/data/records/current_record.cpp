@@ -223,7 +223,7 @@ void UnloadCurrentRecord(int16_t table, RecordLock lock) {
   TableState* state = StateOfTable(table);
   if (!state) return;
   if (SetEnteredRecordAside(*state)) return ResetSubtableCaches(GetTable(table));
-  GiveChangesToFormAround(*state);
+  LeaveCopyOfRow(*state);
   TablesWithheld().Remove(table);
   state->isModified = false;
   state->ledFrom = 0;

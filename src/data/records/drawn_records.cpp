@@ -23,7 +23,9 @@ PerRequest<TableSet> gSelectedAside;
 struct FormAround {
   const void* form;
   size_t level;
-  std::vector<uint32_t> copies;  // with which the row began, by their serials
+  TableSet ofRow;                // to which the row's own relations lead
+  std::vector<uint32_t> copies;  // of the form's records, by their serials
+  std::vector<LeftRecord> left;  // those with changes, while the row has others in hand
 };
 PerRequest<std::vector<FormAround>> gFormsAround;
 
@@ -70,36 +72,58 @@ void SetAsideRelated(RecordState& records, int16_t table, SetAsideTable main) {
   records.setAside.push_back(std::move(aside));
 }
 
+// False: there is none to be copied.
+bool ShowCopy(TableState& state, CurrentRecord& own) {
+  const TableDefinition definition = GetTable(state.table);
+  if (!own.buffer || !LoadStubRecordBuffer(definition, *own.buffer)) return false;
+  state.buffer = CopyRecordBuffer(definition, *own.buffer);
+  state.isLoaded = state.withoutLock = state.buffer != nullptr;
+  state.record = state.isLoaded ? own.record : kNoRecord;
+  state.lockedByOther = own.lockedByOther;
+  state.ledFrom = own.ledFrom;
+  ++state.changeCount;
+  return state.isLoaded;
+}
+
 // What lies behind the record of an open form belongs to its rows, too. They have copies: whatever
 // their methods look for, the form goes on with its own.
-std::vector<uint32_t> ShowThoseOfOpenRecords(RecordState& records, int16_t table) {
+std::vector<uint32_t> ShowThoseOfOpenRecords(RecordState& records, const TableSet& ofRows) {
   std::vector<uint32_t> copies;
-  const TableSet ofRows = TablesReachedFrom(table, records.readOnlyTables);
   for (SetAsideTable& one : records.setAside.back().tables) {
-    if (ofRows.Has(one.table)) continue;
-    const TableDefinition definition = GetTable(one.table);
-    RecordBuffer* own = one.record.buffer.get();
-    if (!own || !LoadStubRecordBuffer(definition, *own)) continue;
-    TableState& state = *StateOfTable(records, one.table);
-    state.buffer = CopyRecordBuffer(definition, *own);
-    state.isLoaded = state.withoutLock = state.buffer != nullptr;
-    state.record = state.isLoaded ? one.record.record : kNoRecord;
-    state.lockedByOther = one.record.lockedByOther;
-    state.ledFrom = one.record.ledFrom;
-    ++state.changeCount;
-    if (state.buffer) copies.push_back(state.buffer->serial);
+    TableState* state = ofRows.Has(one.table) ? nullptr : StateOfTable(records, one.table);
+    if (state && ShowCopy(*state, one.record)) copies.push_back(state->buffer->serial);
   }
   return copies;
 }
 
-// Null: the current record is no copy with which a row began.
-CurrentRecord* FindOriginal(const TableState& state) {
+FormAround* FindFormAround(const TableState& state) {
   const auto around = std::ranges::find_if(*gFormsAround, [&](const FormAround& one) {
     return state.buffer && std::ranges::count(one.copies, state.buffer->serial) > 0;
   });
-  if (around == gFormsAround->end()) return nullptr;
-  std::vector<SetAsideTable>& aside = gRecordHost.Current().setAside[around->level].tables;
-  return &std::ranges::find(aside, state.table, &SetAsideTable::table)->record;
+  return around == gFormsAround->end() ? nullptr : &*around;
+}
+
+// By the row, and neither saved nor given to the form since.
+std::vector<int16_t> ListChangedFields(const RecordBuffer& copy) {
+  std::vector<int16_t> fields;
+  for (size_t field = 1; field <= copy.slots.size(); ++field)
+    if (copy.slots[field - 1].changeCount != 0 && copy.unsaved.test(field))
+      fields.push_back(static_cast<int16_t>(field));
+  return fields;
+}
+
+void GiveChanges(RecordBuffer& copy, TableState& state, CurrentRecord& own) {
+  const TableDefinition definition = GetTable(state.table);
+  CurrentRecord& current = state;
+  for (const int16_t field : ListChangedFields(copy)) {
+    TypedValue value;
+    GetRecordFieldValue(definition, &copy, field, value);
+    std::swap(current, own);
+    BeginRecordChange(state);
+    SetRecordFieldValue(definition, *state.buffer, field, value);
+    std::swap(current, own);
+    copy.unsaved.reset(static_cast<size_t>(field));
+  }
 }
 
 // Methods search, and other records have related ones: then the server has other selections than
@@ -134,7 +158,8 @@ void MarkRelatedTables(TableSet& tables, TableDefinition definition) {
 DrawnRecords::DrawnRecords(int16_t table)
     : fRecords(gRecordHost.Current()), fMain(*StateOfTable(table)) {
   SetAsideRelated(fRecords, table, SetAside(fMain, true));
-  std::ignore = ShowThoseOfOpenRecords(fRecords, table);  // nobody changes rows that are drawn
+  const TableSet ofRows = TablesReachedFrom(table, fRecords.readOnlyTables);
+  std::ignore = ShowThoseOfOpenRecords(fRecords, ofRows);  // nobody changes rows that are drawn
 }
 
 ListsBeside::ListsBeside(int16_t table, const TableSet& listed) {
@@ -161,8 +186,24 @@ RelatedRecordsAside::RelatedRecordsAside(int16_t table, const void* formAround,
     : fRecords(gRecordHost.Current()), fLists(table, listed) {
   SetAsideRelated(fRecords, table, {});
   if (!formAround) return;
-  std::vector<uint32_t> copies = ShowThoseOfOpenRecords(fRecords, table);
-  gFormsAround->push_back({formAround, fRecords.setAside.size() - 1, std::move(copies)});
+  const TableSet ofRow = TablesReachedFrom(table, fRecords.readOnlyTables);
+  std::vector<uint32_t> copies = ShowThoseOfOpenRecords(fRecords, ofRow);
+  gFormsAround->push_back({formAround, fRecords.setAside.size() - 1, ofRow, std::move(copies), {}});
+  fLevel = fRecords.setAside.size() - 1;
+}
+
+void RelatedRecordsAside::KeepChanges() {
+  const auto around = std::ranges::find(*gFormsAround, fLevel, &FormAround::level);
+  if (around == gFormsAround->end()) return;
+  for (SetAsideTable& one : fRecords.setAside[fLevel].tables) {
+    TableState* state = StateOfTable(fRecords, one.table);
+    if (!state || !one.record.buffer) continue;
+    for (const LeftRecord& left : around->left)
+      if (left.table == one.table && left.record.record == one.record.record)
+        GiveChanges(*left.record.buffer, *state, one.record);
+    if (FindFormAround(*state) == &*around) GiveChanges(*state->buffer, *state, one.record);
+  }
+  around->left.clear();
 }
 
 RelatedRecordsAside::~RelatedRecordsAside() {
@@ -181,21 +222,38 @@ RecordBuffer* GetRecordOfForm(const void* form, TableDefinition table) {
   return own == aside.end() ? GetCurrentRecordBuffer(table) : own->record.buffer.get();
 }
 
-void GiveChangesToFormAround(TableState& state) {
-  CurrentRecord* const own = FindOriginal(state);
-  if (!own || std::ranges::none_of(state.buffer->slots, &FieldSlot::changeCount)) return;
-  const TableDefinition definition = GetTable(state.table);
-  CurrentRecord& current = state;
-  std::swap(current, *own);
-  BeginRecordChange(state);
-  RecordBuffer& copy = *own->buffer;
-  for (int16_t field = 1; field <= std::ssize(copy.slots); ++field) {
-    if (copy.slots[static_cast<size_t>(field - 1)].changeCount == 0) continue;
-    TypedValue value;
-    GetRecordFieldValue(definition, &copy, field, value);
-    SetRecordFieldValue(definition, *state.buffer, field, value);
+void LeaveCopyOfRow(TableState& state) {
+  FormAround* const around = FindFormAround(state);
+  if (!around || ListChangedFields(*state.buffer).empty()) return;
+  CurrentRecord copy;
+  copy.record = state.record;
+  copy.buffer = std::move(state.buffer);
+  around->left.push_back({state.table, std::move(copy)});
+}
+
+void FollowRecordsOfFormAround() {
+  std::vector<SetAsideRecords>& aside = gRecordHost.Current().setAside;
+  FormAround* const around = gFormsAround->empty() ? nullptr : &gFormsAround->back();
+  // Forms that the row's methods open have records of their own.
+  if (!around || around->level + 1 != aside.size()) return;
+  for (SetAsideTable& one : aside.back().tables) {
+    TableState* state = around->ofRow.Has(one.table) ? nullptr : StateOfTable(one.table);
+    const bool isSame = state && state->record >= 0 && state->record == one.record.record;
+    if (!isSame || FindFormAround(*state)) continue;
+    const auto left = std::ranges::find_if(around->left, [&](const LeftRecord& copy) {
+      return copy.table == one.table && copy.record.record == state->record;
+    });
+    if (left != around->left.end() || one.record.isModified) {
+      UnloadCurrentRecord(one.table);
+      if (!ShowCopy(*state, one.record)) continue;
+    }
+    if (left != around->left.end()) {
+      state->buffer = std::move(left->record.buffer);
+      around->left.erase(left);
+    }
+    if (LoadStubRecordBuffer(GetTable(one.table), *state->buffer))
+      around->copies.push_back(state->buffer->serial);
   }
-  std::swap(current, *own);
 }
 
 RelatedRecordsStay::RelatedRecordsStay(TableDefinition form)

@@ -48,8 +48,9 @@ class DrawnRecords {
 
 // The same for the related tables alone, while a row is entered, or its record is open, that has
 // related records of its own: the form around it works with others. The row begins with copies of
-// those behind the form's own record. Without a table: only for those that the form has left
-// changed. `listed`: tables of the form's lists.
+// those behind the form's own record. What it changes there goes with the row, unless that is kept.
+// Without a table: only for those that the form has left changed. `listed`: tables of the form's
+// lists.
 class RelatedRecordsAside {
  public:
   explicit RelatedRecordsAside(int16_t table = 0, const void* formAround = nullptr,
@@ -58,17 +59,25 @@ class RelatedRecordsAside {
   RelatedRecordsAside(const RelatedRecordsAside&) = delete;
   RelatedRecordsAside& operator=(const RelatedRecordsAside&) = delete;
 
+  // The row is stored. What it has changed in its copies is the form's now, to be stored with that.
+  void KeepChanges();
+
  private:
   RecordState& fRecords;
   ListsBeside fLists;
+  size_t fLevel = 0;  // of those that are set aside, with a form around
 };
 
 // The record of a table that a form shows: its own one also while that is set aside for a row in
 // it.
 RecordBuffer* GetRecordOfForm(const void* form, TableDefinition table);
 
-// What a row has changed in its copy, before that goes. It is stored with the form's record.
-void GiveChangesToFormAround(TableState& state);
+// For those who unload the current record. What a row has changed in its copy waits until the row is
+// kept, or relations lead the row to that record again.
+void LeaveCopyOfRow(TableState& state);
+// A method has followed relations. Where these have led a row to records that the form around it has
+// in hand, it finds them as they stand there, with what it has changed itself.
+void FollowRecordsOfFormAround();
 
 // The related records of a form stay, changed or not, while a record beside it is loaded.
 class RelatedRecordsStay {

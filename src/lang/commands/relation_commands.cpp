@@ -105,6 +105,7 @@ void FollowFromTable(const CommandParams& params, FollowRelations follow) {
   if (follow.manyToOne) {
     FollowPastOpenRecords(state->table);
     LeaveUnrelated(state->table);
+    FollowRecordsOfFormAround();
   }
   FormulaNeeds related;
   if (follow.oneToMany) FormulaRecords::AddRelated(state->table, {.oneToMany = true}, related);
@@ -170,6 +171,7 @@ void RelateOne(CommandParams& params) {
   const RelatedRecordChoice found =
       gDataHost.SelectRecord(relation.related.table, relation.related.field, choice, value);
   GotoRecordNumber(found.record, relation.related.table, !IsListInUse(relation.related.table));
+  FollowRecordsOfFormAround();
   if (!choosesByField || found.record < 0 || found.wasCancelled) return;
 
   const TableDefinition target = GetTable(relation.related.table);

@@ -134,6 +134,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   void FollowEndedRecord(saisierec& entry) override;
   void TakeFocusBack(saisierec& entry, bool hasAdded);
   void BringBackFormsOwn() override { fFormsOwn.reset(); }
+  void KeepChangesOfRow();  // in the records of the form around: the row is stored
 
   // The current record was changed to belong to the record of another form. Once it is saved, it
   // has no row here any more; that goes with the next refresh after its entry.

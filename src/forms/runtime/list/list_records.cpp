@@ -74,6 +74,7 @@ bool SaveChildRecord(saisierec& entry, saisierec& child) {
   VFormListContext& list = ListOfChild(entry);
   const bool isMoved = list.IsRecordMoved();
   if (!child.record.Store(TransactionOf(entry))) return false;
+  list.KeepChangesOfRow();
   list.NoteStoredRow();
   if (isMoved) list.DropMovedRecord(state.record);
   if (isNew && state.record >= 0) {
@@ -308,6 +309,7 @@ bool RecordEntryFinishChildRecord(saisierec& entry) {
     // A refusal has been told, and this record has nothing to lose.
     if (TransactionOf(entry) == OwnTransaction::kEnds)
       std::ignore = child.record.KeepStoredBefore();
+    if (child.MayModify() && child.GetRecordBuffer()) ListOfChild(entry).KeepChangesOfRow();
     UnloadCurrentRecord(child.tableNumber);
     ReleaseRelatedLocks(child.tableNumber);
   }

@@ -116,6 +116,10 @@ void VFormListContext::SetFormsOwnAside() {
                                                       TablesListedAround());
 }
 
+void VFormListContext::KeepChangesOfRow() {
+  if (fFormsOwn) fFormsOwn->KeepChanges();
+}
+
 bool VFormListContext::IsRecordMoved() const {
   VDBTableContext& records = *GetTableContext();
   return GetOwner() && !records.GetOwner().owner &&
@@ -232,6 +236,7 @@ bool VFormListContext::SaveCurrentRecord() {
     if (!zv::SaveCurrentRecord(table)) return false;
     NoteStoredRow();
     static_cast<VDBTableContext_Table*>(records)->AddRecordNumber(state.record);
+    KeepChangesOfRow();
     return SaveRelatedRecords(table);
   }
   const bool isModified = state.isModified || IsRecordBufferModified(*state.buffer);
@@ -242,6 +247,7 @@ bool VFormListContext::SaveCurrentRecord() {
   if (isStored && std::exchange(fAddedRecord, {}).IsKnown()) NoteAddedRecord();
   if (isModified && isStored) NoteStoredRow();
   if (isMoved && isStored) DropMovedRecord(state.record);
+  if (isStored) KeepChangesOfRow();
   // The user hears of a refusal. Nothing that he could type would help, so he may leave the row.
   const bool mayLeave = isStored || !MayAccessRecords(table, RecordAccess::kModify);
   return mayLeave && SaveRelatedRecords(table);
