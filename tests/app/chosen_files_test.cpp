@@ -1,6 +1,7 @@
 // Methods that print into a file of their own, and others that the user starts behind them.
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <fstream>
 #include <sstream>
 #include <string>
@@ -59,6 +60,9 @@ class ChosenFiles : public PrintedDocuments {
   void Work(const std::string& start, const std::string& file, const std::string& paper,
             const std::string& script) const {
     const std::string home = TestHomeFolder() + "/";
+    // Documents never replace others.
+    std::filesystem::remove_all(fFolder);
+    std::filesystem::create_directories(fFolder);
     std::ofstream(home + "list.form") << "form \"List\"\nmarkers header 0 detail 20 break 20 "
                                          "footer 20\nfield Name at 6,2 200x16\n";
     std::ofstream(home + "entry.form") << kEntry;
@@ -130,8 +134,10 @@ TEST_F(ChosenFiles, EndWithTheButtonThatHasPrintedThem) {
 
 // Its pages are for all its documents, those of the form's buttons and those behind it.
 TEST_F(ChosenFiles, LeaveWhatTheMethodAroundTheFormHasChosen) {
-  for (const std::string method : {"Form", "Process"}) {
-    Work("menus", kPrintForm, kPrintForm, R"(
+  for (const auto& [method, paper] : {std::pair<std::string, const char*>("Form", kPrintForm),
+                                      {"Form", kPrint},
+                                      {"Process", kPrintForm}}) {
+    Work("menus", kPrintForm, paper, R"(
       wait "Custom Menus"
       menu "Print" ")" + method + R"("
       wait obj "bFile"
@@ -146,8 +152,8 @@ TEST_F(ChosenFiles, LeaveWhatTheMethodAroundTheFormHasChosen) {
       key cmd+q
     )");
     for (const std::string job : {"job-001", "job-002", "job-003", "job-004"}) {
-      EXPECT_TRUE(Has(job, "range: 1 to 5")) << method << job;
-      EXPECT_EQ(IsFile(job), job == "job-002") << method << job;
+      EXPECT_TRUE(Has(job, "range: 1 to 5")) << method << job << paper;
+      EXPECT_EQ(IsFile(job), job == "job-002") << method << job << paper;
     }
   }
 }

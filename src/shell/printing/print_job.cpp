@@ -239,7 +239,8 @@ PrintingOfMethod::PrintingOfMethod(bool isOfForm)
 PrintingOfMethod::~PrintingOfMethod() {
   *gRunsMethod = fIsWithinOther;
   PrintOptions& options = *gOptions;
-  if (!std::exchange(options.settingsArePrinted, fWasBefore) || !options.settingsAreChosen) return;
+  const bool arePrinted = std::exchange(options.settingsArePrinted, fWasBefore);
+  if (options.settingsAreChosen && !arePrinted) return;  // for the next document
   options.settingsAreChosen = options.settingsArePrinted = fChoiceAround.has_value();
   if (fChoiceAround) GetJobPrintRecord() = *fChoiceAround;
 }
