@@ -1,6 +1,7 @@
 // Records one by one: loading, locking, saving and deleting them, and a list's rows at once.
 
 #include <algorithm>
+#include <map>
 
 #include "server/logins.h"
 #include "server/relations.h"
@@ -93,10 +94,17 @@ class RelatedLoader {
   void FollowToOne(int table, const RecordView& record) {
     for (const Relation& relation : RelationsFrom(table)) {
       const int related = relation.relatedTable;
-      if (fVisited.Has(int16_t(related)) || !IsAutomatic(relation, true)) continue;
+      const auto list = fLists.find(related);
+      const bool isListed = list != fLists.end();
+      if ((fVisited.Has(int16_t(related)) && !isListed) || !IsAutomatic(relation, true)) continue;
       fVisited.Add(int16_t(related));
       const int32_t number = RelatedRecord(fRecords, relation, record, fProgress);
-      Select(related, number < 0 ? RecordSet() : RecordSet{number}, number);
+      if (!isListed) {
+        Select(related, number < 0 ? RecordSet() : RecordSet{number}, number);
+      } else if (number >= 0) {
+        PutInHand(related, number, list->second);
+        fLists.erase(list);
+      }
       const LoadedRecord found(fRecords.Load(related, number));
       if (found.isThere) Follow(related, found.view);
     }
@@ -111,6 +119,7 @@ class RelatedLoader {
       });
       if (relation == relations.end()) continue;
       fVisited.Add(int16_t(other));
+      fLists[other] = fEntries.Size();
       Select(
           other,
           RecordsWithValues(fRecords, other, relation->field,
@@ -127,6 +136,12 @@ class RelatedLoader {
     fSession.work.tables[table].Select(std::move(records));
   }
 
+  void PutInHand(int table, int32_t record, size_t entry) {
+    fEntries.SetU32(entry + sizeof(int16_t), uint32_t(record));
+    fEntries.SetU16(entry + sizeof(int16_t) + sizeof(int32_t),
+                    !TakeLock(fSession, table, record, false));
+  }
+
   Session& fSession;
   SessionRecords fRecords;
   Progress fProgress;
@@ -134,6 +149,9 @@ class RelatedLoader {
   const bool fFollowsManyToOne, fFollowsOneToMany;
   TableSet fVisited;
   ByteWriter fEntries;
+  // The entries of tables that list what belongs to a record. The one of them, or the other one,
+  // that a later relation names is put in hand there, and the list stays.
+  std::map<int, size_t> fLists;
 };
 
 Result LoadWithRelated(Call& call) {
