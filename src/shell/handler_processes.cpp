@@ -229,6 +229,9 @@ void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) 
   const WindowRef window = user.currentWindow;
   const auto level = static_cast<int32_t>(user.windows.size());
   const bool isForUser = gUserEnvironmentIsOn && IsApplicationProcess();
+  // One that waits for its form goes on with what it has set, its document, and the records that it
+  // has pushed.
+  const bool methodWaits = CurrentStatement() != nullptr, hasDocument = HoldsPrintJob();
   const PrintingOfMethod printing;
   isForUser ? BeginUserRun() : BeginRun();
   StopFlag() = false;
@@ -243,10 +246,10 @@ void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) 
   EndMethodProgress();
   StopFlag() = false;
   gDebugger.CloseTraceWindow();
-  FinishPrintJob();  // with its own settings
+  if (!hasDocument) FinishPrintJob();  // with its own settings
   if (isForUser && hasFailed) DropChangesOfRun();
-  isForUser ? EndUserRun() : EndRunForNext(hasFailed);
-  CloseLeftovers(level);
+  isForUser ? EndUserRun() : EndRunForNext(hasFailed || methodWaits);
+  methodWaits ? CloseProcessWindowsDownTo(level + 1) : CloseLeftovers(level);
   user.currentWindow = window;
 }
 

@@ -1,6 +1,7 @@
 // What the user chooses in the menus of the database.
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <fstream>
 #include <string>
 
@@ -292,6 +293,57 @@ menubar 1
   const std::string records = server.Dump();
   EXPECT_NE(records.find("(\"one\")"), records.npos) << records;
   EXPECT_EQ(records.find("(\"two\")"), records.npos) << records;
+}
+
+// The user looks at "About" in its form, whose method sets and leaves this and that.
+TEST(CustomMenus, LeaveToAMethodThatWaitsWhatItHasPrepared) {
+  setenv("ZV_PRINT_DIR", TestHomeFolder().c_str(), true);
+  WriteFile("Note.txt", kNote);
+  WriteFile("Startup.txt", "Set about item(\"About Notes\";\"Look\")\n");
+  WriteFile("Look.txt", "Set query limit(1)\n");
+  WriteFile("Work.txt", R"(Note("one")
+Note("two")
+$height:=Print form([Notes];"Sheet")
+Query([Notes];[Notes]Text;=;"one")
+Push record([Notes])
+Query([Notes];[Notes]Text;=;"two")
+Modify record([Notes];*)
+Pop record([Notes])
+$text:=[Notes]Text
+If (Get print position>0)
+$text:=$text+" prints"
+End if
+Query([Notes];[Notes]Text;#;"")
+Note($text+" of "+Number to text(Records in selection([Notes])))
+)");
+  WriteFile("note.form", "form \"Entry\"\nfield Text at 10,10 200x22\n");
+  WriteFile("sheet.form",
+            "form \"Sheet\"\nmarkers header 0 detail 40 break 40 footer 40\n"
+            "field Text at 0,2 200x16\n");
+  ServerProcess server(std::string(kTables) + R"(
+form 1 "Entry" input from note.form
+form 1 "Sheet" paper from sheet.form
+method "Startup" from Startup.txt
+method "Look" from Look.txt
+method "Work" from Work.txt
+menubar 1
+  menu "Work"
+    item "Work" method "Work"
+    item "Quit" key Q action 27
+)");
+  ExpectCleanRun(server, R"(
+    wait "Custom Menus"
+    menu "Work" "Work"
+    wait obj "Text"
+    menu 1 1
+    idle 20
+    key escape
+    idle 20
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string records = server.Dump();
+  EXPECT_NE(records.find("(\"one prints of 2\")"), records.npos) << records;
 }
 
 // The user's own one runs behind it, and what he does later is stored.
