@@ -1513,20 +1513,27 @@ default bOK "OK" at 90,150 70x20 action=accept
     {"countries.csv", "ID,Name\n1,Brazil\n2,Spain\n"},
     {"towns.csv", "ID,Name\n1,Porto\n"}};
 
-// A person's form in front of another firm's finds his own firm. What its methods have looked up
-// behind firms is theirs until they follow the relations themselves.
-TEST_F(RecordButtonsTest, OfAnEntryGoOnWithWhatTheyHaveLookedUpInFrontOfAFirm) {
-  Files files = kCountryFiles;
+// A firm's form, and in front of it that of somebody who belongs to another one.
+std::vector<std::pair<std::string, std::string>> PersonInFrontOfFirm(const std::string& form) {
+  std::vector<std::pair<std::string, std::string>> files = kCountryFiles;
   files.emplace_back("people.csv", "ID,Firm\n1,3\n");
   files.emplace_back("countries.csv", "ID,Name\n1,Brazil\n2,Spain\n3,Norway\n");
+  files.emplace_back("person.form", form);
   files.emplace_back("firm.form", std::string(kEntry) + R"(
+field [Countries]Name at 10,70 200x22 name=Land
 method bTry <<
 Query([People];[People]ID;=;1)
 Modify record([People];*)
 [Firms]Name:=[Firms]Name+[Countries]Name
 >>
 )");
-  files.emplace_back("person.form", R"(form "Entry"
+  return files;
+}
+
+// A person's form in front of another firm's finds his own firm. What its methods have looked up
+// behind firms is theirs until they follow the relations themselves.
+TEST_F(RecordButtonsTest, OfAnEntryGoOnWithWhatTheyHaveLookedUpInFrontOfAFirm) {
+  const Files files = PersonInFrontOfFirm(R"(form "Entry"
 field Seen at 10,10 200x22
 default bDone "Done" at 90,150 70x20 action=accept
 button bNext "Next" at 170,150 70x20
@@ -1558,6 +1565,65 @@ End if
                                 files, kCountries);
   for (const char* record : {R"("OsloSpainNorway")", R"((1, "RioBrazil", 1))"})
     EXPECT_TRUE(Has(dump, record)) << record << dump;
+}
+
+// Nor does the open firm bring its country back between them, unless the person is given to it.
+// What they change behind his own firm is stored with him.
+TEST_F(RecordButtonsTest, OfAnEntryKeepWhatLiesBehindItsFirmInFrontOfAnother) {
+  const Files files = PersonInFrontOfFirm(R"(form "Entry"
+field Firm at 10,10 60x22
+button bCancel "Cancel" at 10,150 70x20 action=cancel
+default bDone "Done" at 90,150 70x20 action=accept
+button bNext "Next" at 170,150 70x20
+button bOther "Other" at 250,150 70x20
+method bNext <<
+[People]Seen:=[Firms]Name+[Countries]Name
+[Firms]Name:=[Firms]Name+"1"
+[Countries]Name:=[Countries]Name+"2"
+>>
+method bOther <<
+Query([Countries];[Countries]ID;=;2)
+>>
+method <<
+If (Form event=1)
+Relate one([People])
+End if
+>>
+)");
+  const std::string next = "click obj \"bNext\"\n", other = "click obj \"bOther\"\n";
+  const std::string done = "click obj \"bDone\"\n", cancel = "click obj \"bCancel\"\n";
+  const auto give = [](const char* firm) {
+    return std::string("click obj \"Firm\"\nkey cmd+a\ntype \"") + firm + "\"\nkey tab\n";
+  };
+  const struct {
+    std::string clicks;
+    std::vector<const char*> records;
+  } cases[] = {
+      {next + done, {R"("OsloNorway")", R"("Oslo1", 3))", R"((3, "Norway2"))"}},
+      {other + next + done, {R"("OsloSpain")", R"("Oslo1", 3))", R"((2, "Spain2"))"}},
+      {next + cancel, {R"((1, 3, 0, "")", R"("Oslo", 3))", R"((3, "Norway"))"}},
+      {next + give("2") + next + done,
+       {R"("AvilaSpain")", R"((2, "Spain2"))", R"((3, "Norway2"))"}},
+      {next + give("1") + done, {R"((1, 1, 0, "OsloNorway"))", R"((3, "Norway2"))"}},
+  };
+  for (const auto& one : cases) {
+    const std::string dump = Work(R"(
+    click obj "ID" 1 x2
+    wait "Entry for Firms"
+    click obj "Land"
+    type "ia"
+    click obj "bTry"
+    wait obj "bNext"
+    )" + one.clicks + R"(
+    gone obj "bNext"
+    click obj "bOK"
+    wait "Firms: 3 of 3"
+  )",
+                                  files, kCountries);
+    EXPECT_TRUE(Has(dump, R"((1, "RioBrazilia", 1))") && Has(dump, R"((1, "Brazilia"))")) << dump;
+    for (const char* record : one.records)
+      EXPECT_TRUE(Has(dump, record)) << one.clicks << record << dump;
+  }
 }
 
 // Its key leads to firms, but none takes the place of the one that is entered there.

@@ -156,12 +156,18 @@ bool EnteredRecords::WasLeft(int16_t table) const {
   return false;
 }
 
+bool EnteredRecords::IsFollowed(int16_t table) const {
+  for (size_t i = fFirst; i < fEnd && i < gEntered->size(); ++i)
+    if ((*gEntered)[i].table == table && (*gEntered)[i].isFollowed) return true;
+  return false;
+}
+
 OpenRecords::OpenRecords() : fRecords(ListOpenRecords()) {
   for (const auto& state : gRecordHost.Current().tables)
     if (IsOpen(*state)) KeepEnteredRecord(*state);
 }
 
-void EnteredRecords::BringBack() {
+void EnteredRecords::BringBack(KeptRelated related) {
   std::vector<std::pair<int16_t, int32_t>> unsaved;
   for (size_t i = fFirst; i < fEnd && i < gEntered->size(); ++i) {
     Entered& entered = (*gEntered)[i];
@@ -178,7 +184,8 @@ void EnteredRecords::BringBack() {
       unsaved.emplace_back(entered.table, state->record);
     UnloadCurrentRecord(entered.table);
     MakeCurrent(*state, entered);
-    if (entered.isFollowed) LoadRecord(kKeepRecord, state->table, {.manyToOne = true});
+    if (entered.isFollowed && related == KeptRelated::kYes)
+      LoadRecord(kKeepRecord, state->table, {.manyToOne = true});
   }
   // Others may run while the user reads it.
   for (const auto& [table, record] : unsaved)

@@ -13,6 +13,8 @@
 
 namespace zv {
 
+enum class KeptRelated : bool { kNo, kYes };
+
 class EnteredRecords {
  public:
   // The current ones of the tables. `form`: the table of a form that stores related records, too.
@@ -21,8 +23,9 @@ class EnteredRecords {
   EnteredRecords(const EnteredRecords&) = delete;
   EnteredRecords& operator=(const EnteredRecords&) = delete;
 
-  bool WasLeft(int16_t table) const;  // with changes; others don't come back
-  void BringBack();
+  bool WasLeft(int16_t table) const;     // with changes; others don't come back
+  bool IsFollowed(int16_t table) const;  // its relations are, once more, when it comes back
+  void BringBack(KeptRelated related = KeptRelated::kYes);
 
  private:
   const size_t fFirst;
@@ -51,9 +54,8 @@ void ForgetEnteredRecordAside(int32_t record, int16_t table);
 // With them, related records that a form has left changed.
 std::vector<int32_t> ListRecordsAside(int16_t table);
 void ForgetRecordAside(int32_t record, int16_t table);  // it is deleted
-// The current one comes back also without changes. So do those to which it leads, where others have
-// been led to since.
-enum class KeptRelated : bool { kNo, kYes };
+// The current one comes back also without changes. With `related`, so do those to which it leads,
+// where others have been led to since.
 void KeepEnteredRecord(const TableState& state, KeptRelated related = KeptRelated::kNo);
 bool IsEnteredRecord(const TableState& state);      // the current one
 bool IsEnteredTable(int16_t table);                 // one of it was, when the methods began

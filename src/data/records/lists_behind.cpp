@@ -33,6 +33,14 @@ PerRequest<std::vector<SelectionOfList>> gOfMethod;
 // Open tables of which a form's method has another record in hand, but not yet what that leads to.
 PerRequest<TableSet> gLedAlone;
 
+// The methods of a form of a table work with another record of an open one.
+struct PassedOne {
+  int16_t form, open;
+  int32_t record;   // this one
+  bool isFollowed;  // what lies behind the open one belongs to the form, see TablesFollowedPast
+};
+PerRequest<std::vector<PassedOne>> gPassed;
+
 std::vector<TableState*> StatesOf(const TableSet& tables) {
   std::vector<TableState*> states;
   for (int16_t table = 1; table <= CountTables(); ++table)
@@ -145,6 +153,28 @@ void LeadPast(const TableState& open, int16_t table, const TableSet& led) {
   leftAlone = before;
 }
 
+PassedOne& NotePassed(int16_t form, int16_t open) {
+  const auto known = std::ranges::find_if(
+      *gPassed, [=](const PassedOne& one) { return one.form == form && one.open == open; });
+  return known != gPassed->end() ? *known : gPassed->emplace_back(form, open, kNoRecord, false);
+}
+
+// The form is done. What lies behind the open ones belongs to these again.
+void ForgetPassed(int16_t form) {
+  const TableSet followed = TablesFollowedPast(form);
+  std::erase_if(*gPassed, [form](const PassedOne& one) { return one.form == form; });
+  for (const TableState* open : StatesOf(followed))
+    LoadRecord(kKeepRecord, open->table, {.manyToOne = true});
+}
+
+// What was changed where the relations have led before is stored with the form's record.
+void FollowAnew(int16_t table) {
+  TableSet behind = TablesFrom(table);
+  behind.Remove(table);
+  for (TableState* state : StatesOf(behind)) KeepChangedRecord(*state);
+  LoadRecord(kKeepRecord, table, {.manyToOne = true});
+}
+
 void NoteOfMethod(TableState& state) {
   const auto known = std::ranges::find(*gOfMethod, state.table, &SelectionOfList::Table);
   if (known != gOfMethod->end()) {
@@ -171,8 +201,11 @@ void NoteOpenTable(const void* owner, int16_t table, OpenTable what) {
 // What methods have selected for a list in front of the user's record was for that record.
 void ForgetOpenTable(const void* owner) {
   const auto closed = gOpen->extract(owner);
-  if (closed.empty() || closed.mapped().what != OpenTable::kList) return;
+  if (closed.empty()) return;
   const int16_t table = closed.mapped().table;
+  if (closed.mapped().what == OpenTable::kRecord && !IsOpen(table, OpenTable::kRecord))
+    ForgetPassed(table);
+  if (closed.mapped().what != OpenTable::kList) return;
   if (!IsListOpen(table) && gRecordHost.ShowsRecordOfOther(table)) SelectedForRecords().Add(table);
 }
 
@@ -357,7 +390,7 @@ bool IsOpenRecordOfOthers(int16_t form, int16_t table) {
          });
 }
 
-RecordsPastOpenOnes::RecordsPastOpenOnes(int16_t table) {
+RecordsPastOpenOnes::RecordsPastOpenOnes(int16_t table) : fForm(table) {
   const std::vector<TableState*> open = OpenRecordsOfOthers(table);
   if (open.empty()) return;
   for (const TableState* one : open) fTables.Add(one->table);
@@ -368,13 +401,16 @@ RecordsPastOpenOnes::RecordsPastOpenOnes(int16_t table) {
     led.Add(one->table);
     LeadPast(*one, table, led);
     gLedAlone->Add(one->table);
+    PassedOne& passed = NotePassed(table, one->table);
+    const bool isAnother = std::exchange(passed.record, one->record) != one->record;
+    if (isAnother && passed.isFollowed) FollowAnew(one->table);
   }
 }
 
 void RecordsPastOpenOnes::KeepChanges() {
   for (TableState* state : StatesOf(fTables)) {
     const bool isAnother = fEmpty.Has(state->table) || fBefore->WasLeft(state->table);
-    if (!state->isModified || state->ledFrom == 0 || !isAnother) continue;
+    if (!state->isModified || !isAnother) continue;
     if (!IsOurs(*state))
       FailRecord(kRecordNotSaved, ServerResult::kRecordInUse, state->table, state->record);
     KeepChangedRecord(*state);
@@ -382,8 +418,31 @@ void RecordsPastOpenOnes::KeepChanges() {
 }
 
 RecordsPastOpenOnes::~RecordsPastOpenOnes() {
+  for (const TableState* state : StatesOf(fTables))
+    NotePassed(fForm, state->table).isFollowed |= fBefore->IsFollowed(state->table);
+  if (fBefore) fBefore->BringBack(KeptRelated::kNo);
   for (const TableState* state : StatesOf(fEmpty)) UnloadCurrentRecord(state->table);
   for (const TableState* state : StatesOf(fTables)) gLedAlone->Remove(state->table);
+  GoBackToOpenOnes(fForm);
+}
+
+TableSet TablesFollowedPast(int16_t form) {
+  TableSet tables;
+  for (const PassedOne& one : *gPassed)
+    if (one.form == form && one.isFollowed) tables.Add(one.open);
+  return tables;
+}
+
+void GoBackToOpenOnes(int16_t form) {
+  TableSet named = TablesFollowedPast(form);
+  if (named == TableSet()) return;
+  for (const TableState* open : OpenRecordsOfOthers(form)) named.Remove(open->table);
+  for (const TableState* open : StatesOf(named)) {
+    PassedOne& passed = NotePassed(form, open->table);
+    if (passed.record == open->record) continue;  // methods are working with it
+    passed.isFollowed = false;
+    FollowAnew(open->table);
+  }
 }
 
 OpenRecordsPassed::OpenRecordsPassed(int16_t table) {

@@ -156,7 +156,8 @@ bool IsOpenRecordOfOthers(int16_t form, int16_t table);
 
 // While methods of such a form run: in the place of the open records they have those in hand that
 // its own one names. What lies behind these stays as they have left it, until they follow relations
-// themselves. Afterwards the open ones are there again.
+// themselves. Afterwards the open ones are there again, and behind them what the methods have led
+// to, until the form closes or goes to another record.
 class RecordsPastOpenOnes {
  public:
   explicit RecordsPastOpenOnes(int16_t table);
@@ -168,9 +169,14 @@ class RecordsPastOpenOnes {
   void KeepChanges();
 
  private:
+  const int16_t fForm;
   TableSet fTables, fEmpty;
   std::optional<EnteredRecords> fBefore;
 };
+// Open tables behind which the records belong to such a form of the table.
+TableSet TablesFollowedPast(int16_t form);
+// Its record names others now, maybe the open ones: then these have theirs again.
+void GoBackToOpenOnes(int16_t form);
 
 // While records of the table are only looked at, outside the forms that have others open: relations
 // lead to all. Who looks sets aside what they reach. Without a table nothing changes.

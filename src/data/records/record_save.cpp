@@ -6,6 +6,7 @@
 #include "data/records/current_record.h"
 #include "data/records/entered_record.h"
 #include "data/records/kept_records.h"
+#include "data/records/lists_behind.h"
 #include "data/records/lost_locks.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
@@ -113,23 +114,27 @@ bool SaveLoadedRecord(TableState& state) {
 }
 
 // The current records of the tables that relations lead to from there, as long as the visitor
-// answers true.
-bool VisitRelated(int16_t table, TableSet& visited, const auto& visit) {
+// answers true. `passed`: visited ones, but not what lies behind them.
+bool VisitRelated(int16_t table, TableSet& visited, TableSet& passed, const auto& visit) {
   visited.Add(table);
   const TableDefinition definition = GetTable(table);
   for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
     if (!definition.Field(field).RelatesToRecord() || !IsFieldFlagged(definition, field)) continue;
     const int16_t related = definition.Field(field).related.table;
     TableState* state = visited.Has(related) ? nullptr : StateOfTable(related);
-    if (HasRecord(state) && !(visit(*state) && VisitRelated(related, visited, visit))) return false;
+    const bool isPassed = passed.Has(related);
+    passed.Remove(related);
+    if (!isPassed && !HasRecord(state)) continue;
+    if (!(isPassed || visit(*state)) || !VisitRelated(related, visited, passed, visit))
+      return false;
   }
   return true;
 }
 
 // Those that a form around has changed are stored by that.
 bool ForEachRelatedRecord(int16_t table, const auto& visit) {
-  TableSet visited = gRecordHost.Current().readOnlyTables;
-  return VisitRelated(table, visited, [&](TableState& state) {
+  TableSet visited = gRecordHost.Current().readOnlyTables, passed = TablesFollowedPast(table);
+  return VisitRelated(table, visited, passed, [&](TableState& state) {
     return BelongsToFormAround(table, state.table, state) || visit(state);
   });
 }

@@ -6,6 +6,7 @@
 #include "data/records/current_record.h"
 #include "data/records/drawn_records.h"
 #include "data/records/field_index.h"
+#include "data/records/lists_behind.h"
 #include "data/records/record_host.h"
 #include "data/records/relations.h"
 #include "data/records/table_state.h"
@@ -136,6 +137,7 @@ std::optional<bool> FollowRelationAfterEntry(VFormObject& object) {
     return LoadRelatedRecords(table, which, info.definition, info.buffer, info.field);
   };
   bool isKnown = load({.manyToOne = follow.manyToOne});
+  if (follow.manyToOne) GoBackToOpenOnes(table);
   if (isKnown && follow.oneToMany) {
     // Those of the form's own record stay, which leads to this one.
     const TableDefinition form = object.GetContext().GetTable();
