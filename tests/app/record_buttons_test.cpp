@@ -1587,6 +1587,8 @@ Query([Countries];[Countries]ID;=;2)
 method <<
 If (Form event=1)
 Relate one([People])
+Query([Countries];[Countries]ID;=;2)
+Relate one([People])
 End if
 >>
 )");

@@ -30,8 +30,8 @@ PerRequest<std::map<const void*, Open>> gOpen;
 // Of lists whose tables the relations of a running method have led to.
 PerRequest<std::vector<SelectionOfList>> gOfMethod;
 
-// Open tables of which a form's method has another record in hand, but not yet what that leads to.
-PerRequest<TableSet> gLedAlone;
+// Open tables of which a form's running methods have another record in hand.
+PerRequest<TableSet> gInTheirPlace;
 
 // The methods of a form of a table work with another record of an open one.
 struct PassedOne {
@@ -370,12 +370,10 @@ void FollowPastOpenRecords(int16_t table) {
     KeepEnteredRecord(*open, KeptRelated::kYes);
     LeadPast(*open, table, TablesFrom(open->table));
     if (IsEnteredRecord(*open)) open->ledFrom = 0;  // it is the form's own again
-    gLedAlone->Remove(open->table);
   }
-  for (const TableState* state : StatesOf(*gLedAlone)) {
+  for (const TableState* state : StatesOf(*gInTheirPlace)) {
     const TableState* from = StateOfTable(state->ledFrom);
     if (!from || !(from->table == table || IsLedFrom(*from, table))) continue;
-    gLedAlone->Remove(state->table);
     KeepEnteredRecord(*state, KeptRelated::kYes);
     LoadRecord(kKeepRecord, state->table, {.manyToOne = true});
   }
@@ -400,7 +398,7 @@ RecordsPastOpenOnes::RecordsPastOpenOnes(int16_t table) : fForm(table) {
     TableSet led;
     led.Add(one->table);
     LeadPast(*one, table, led);
-    gLedAlone->Add(one->table);
+    gInTheirPlace->Add(one->table);
     PassedOne& passed = NotePassed(table, one->table);
     const bool isAnother = std::exchange(passed.record, one->record) != one->record;
     if (isAnother && passed.isFollowed) FollowAnew(one->table);
@@ -422,7 +420,7 @@ RecordsPastOpenOnes::~RecordsPastOpenOnes() {
     NotePassed(fForm, state->table).isFollowed |= fBefore->IsFollowed(state->table);
   if (fBefore) fBefore->BringBack(KeptRelated::kNo);
   for (const TableState* state : StatesOf(fEmpty)) UnloadCurrentRecord(state->table);
-  for (const TableState* state : StatesOf(fTables)) gLedAlone->Remove(state->table);
+  for (const TableState* state : StatesOf(fTables)) gInTheirPlace->Remove(state->table);
   GoBackToOpenOnes(fForm);
 }
 
