@@ -307,6 +307,14 @@ std::optional<int32_t> FindRecordByValue(int16_t table, int16_t field, const Typ
   return {};
 }
 
+std::vector<TableState*> StatesOf(const TableSet& tables) {
+  std::vector<TableState*> states;
+  for (int16_t table = 1; table <= CountTables(); ++table)
+    if (TableState* state = tables.Has(table) ? StateOfTable(table) : nullptr)
+      states.push_back(state);
+  return states;
+}
+
 std::vector<TableState*> ListRecordsLedFrom(int16_t table) {
   std::vector<TableState*> led;
   TableSet known = gRecordHost.Current().readOnlyTables;

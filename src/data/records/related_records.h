@@ -26,6 +26,7 @@ struct LoadContext {
 };
 
 void LoadRecordWithRelations(int32_t record, int16_t table, LoadContext& context);
+std::vector<TableState*> StatesOf(const TableSet& tables);  // in the running process
 // The current records to which relations have led from that of the table, one after the other; none
 // that a form is open for.
 std::vector<TableState*> ListRecordsLedFrom(int16_t table);

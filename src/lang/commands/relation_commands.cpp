@@ -9,6 +9,7 @@
 #include "data/records/field_conversion.h"
 #include "data/records/formula_records.h"
 #include "data/records/lists_behind.h"
+#include "data/records/past_open_records.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"

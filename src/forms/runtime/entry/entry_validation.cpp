@@ -6,7 +6,7 @@
 #include "data/records/current_record.h"
 #include "data/records/drawn_records.h"
 #include "data/records/field_index.h"
-#include "data/records/lists_behind.h"
+#include "data/records/past_open_records.h"
 #include "data/records/record_host.h"
 #include "data/records/relations.h"
 #include "data/records/table_state.h"

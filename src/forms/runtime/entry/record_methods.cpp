@@ -8,6 +8,7 @@
 #include "data/records/current_record.h"
 #include "data/records/entered_record.h"
 #include "data/records/lists_behind.h"
+#include "data/records/past_open_records.h"
 #include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"

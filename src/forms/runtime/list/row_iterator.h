@@ -8,7 +8,7 @@
 
 #include "data/records/drawn_records.h"
 #include "data/records/form_settings.h"
-#include "data/records/lists_behind.h"
+#include "data/records/past_open_records.h"
 #include "forms/runtime/list/prefetcher.h"
 #include "toolbox/core/object.h"
 
