@@ -1516,7 +1516,7 @@ default bOK "OK" at 90,150 70x20 action=accept
 // A firm's form, and in front of it that of somebody who belongs to another one.
 std::vector<std::pair<std::string, std::string>> PersonInFrontOfFirm(const std::string& form) {
   std::vector<std::pair<std::string, std::string>> files = kCountryFiles;
-  files.emplace_back("people.csv", "ID,Firm\n1,3\n");
+  files.emplace_back("people.csv", "ID,Firm\n1,3\n2,2\n");
   files.emplace_back("countries.csv", "ID,Name\n1,Brazil\n2,Spain\n3,Norway\n");
   files.emplace_back("person.form", form);
   files.emplace_back("firm.form", std::string(kEntry) + R"(
@@ -1584,6 +1584,14 @@ method bNext <<
 method bOther <<
 Query([Countries];[Countries]ID;=;2)
 >>
+button bThird "Third" at 330,150 70x20
+method bThird <<
+Push record([People])
+Query([People];[People]ID;=;2)
+Modify record([People];*)
+Pop record([People])
+[People]Seen:=[Firms]Name+[Countries]Name
+>>
 method <<
 If (Form event=1)
 Relate one([People])
@@ -1593,7 +1601,8 @@ End if
 >>
 )");
   const std::string next = "click obj \"bNext\"\n", other = "click obj \"bOther\"\n";
-  const std::string done = "click obj \"bDone\"\n", cancel = "click obj \"bCancel\"\n";
+  const std::string done = "click obj \"bDone\"\nidle 20\n", cancel = "click obj \"bCancel\"\n";
+  const std::string third = "click obj \"bThird\"\nidle 20\n";  // the form of another person
   const auto give = [](const char* firm) {
     return std::string("click obj \"Firm\"\nkey cmd+a\ntype \"") + firm + "\"\nkey tab\n";
   };
@@ -1604,6 +1613,7 @@ End if
       {next + done, {R"("OsloNorway")", R"("Oslo1", 3))", R"((3, "Norway2"))"}},
       {other + next + done, {R"("OsloSpain")", R"("Oslo1", 3))", R"((2, "Spain2"))"}},
       {next + cancel, {R"((1, 3, 0, "")", R"("Oslo", 3))", R"((3, "Norway"))"}},
+      {third + next + done + done, {R"("OsloNorway")", R"("AvilaSpain")", R"((2, "Spain2"))"}},
       {next + give("2") + next + done,
        {R"("AvilaSpain")", R"((2, "Spain2"))", R"((3, "Norway2"))"}},
       {next + give("1") + done, {R"((1, 1, 0, "OsloNorway"))", R"((3, "Norway2"))"}},

@@ -78,8 +78,7 @@ void ForgetOpenTable(const void* owner) {
   const auto closed = gOpen->extract(owner);
   if (closed.empty()) return;
   const int16_t table = closed.mapped().table;
-  if (closed.mapped().what == OpenTable::kRecord && !IsOpen(table, OpenTable::kRecord))
-    ForgetPassed(table);
+  if (closed.mapped().what == OpenTable::kRecord) ForgetPassed(table);
   if (closed.mapped().what != OpenTable::kList) return;
   if (!IsListOpen(table) && gRecordHost.ShowsRecordOfOther(table)) SelectedForRecords().Add(table);
 }

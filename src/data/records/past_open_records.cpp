@@ -202,10 +202,12 @@ void GoBackToOpenOnes(int16_t form) {
 }
 
 void ForgetPassed(int16_t form) {
-  const TableSet followed = TablesFollowedPast(form);
-  std::erase_if(*gPassed, [form](const PassedOne& one) { return one.form == form; });
-  for (const TableState* open : StatesOf(followed))
+  for (const TableState* open : StatesOf(TablesFollowedPast(form))) {
+    NotePassed(form, open->table).record = open->record;
     LoadRecord(kKeepRecord, open->table, {.manyToOne = true});
+  }
+  if (IsOpen(form, OpenTable::kRecord)) return;  // another one, behind it
+  std::erase_if(*gPassed, [form](const PassedOne& one) { return one.form == form; });
 }
 
 OpenRecordsPassed::OpenRecordsPassed(int16_t table) {

@@ -42,7 +42,8 @@ class RecordsPastOpenOnes {
 TableSet TablesFollowedPast(int16_t form);
 // Its record names others now, maybe the open ones: then these have theirs again.
 void GoBackToOpenOnes(int16_t form);
-void ForgetPassed(int16_t form);  // it is done, and they have them in any case
+// It is done. Those whose turn it is have theirs again in any case.
+void ForgetPassed(int16_t form);
 
 // While records of the table are only looked at, outside the forms that have others open: relations
 // lead to all. Who looks sets aside what they reach. Without a table nothing changes.
