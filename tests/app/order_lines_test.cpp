@@ -39,6 +39,7 @@ form 1 "List" output from orders.form
 form 1 "Entry" input from order.form
 form 2 "List" output from lines.form
 form 2 "Entry" input from line.form
+form 3 "Entry" input from firm.form
 form 4 "List" output from returns.form
 form 4 "Entry" input from return.form
 user 1 "Designer" window 24 72 560 400
@@ -62,7 +63,20 @@ button bFine "OK" at 90,170 70x20 action=accept
 button bTotal "Total" at 170,170 70x20
 button bCount "Count" at 250,170 70x20
 button bRaise "Raise" at 330,170 70x20
+button bOther "Other" at 410,170 70x20
+button bNext "Next" at 490,170 70x20
 subform Returns at 10,200 400x110 table=Returns list="List" detail="Entry"
+button bEdit "Edit" at 10,320 70x20
+method bEdit <<
+Modify record([Firms])
+>>
+method bOther <<
+[Orders]Firm:=2
+Relate one([Orders]Firm)
+>>
+method bNext <<
+Next record([Orders])
+>>
 method bCount <<
 [Orders]Total:=Records in selection([Lines])
 >>
@@ -126,6 +140,11 @@ End if
 >>
 )";
 
+constexpr char kFirm[] = R"(form "Entry"
+field Name at 10,10 100x22
+default bStored "Done" at 10,50 70x20 action=accept
+)";
+
 constexpr char kReturns[] = R"(form "List"
 markers header 0 detail 20 break 20 footer 40
 field Quantity at 76,2 300x16
@@ -140,6 +159,7 @@ class OrderLines : public testing::Test {
         {"order.form", kOrder},
         {"lines.form", kLines},
         {"line.form", kLine},
+        {"firm.form", kFirm},
         {"returns.form", kReturns},
         {"return.form", "form \"Entry\"\nfield Quantity at 10,10 60x22\n"},
         {"orders.csv", "ID,Firm\n1," + customer + "\n2,2\n"},
@@ -196,6 +216,58 @@ TEST_F(OrderLines, LeaveItsCustomerToItsButtonsWhileTheyAreEntered) {
     EXPECT_TRUE(Has(dump, record)) << record << dump;
 }
 
+// Also where a line has looked for others.
+TEST_F(OrderLines, LeaveItsCustomerToItsButtonsWhileTheyWorkWithOthers) {
+  const std::string dump = Work(TypeQuantity("7") + R"(
+    click obj "bTotal"
+    click obj "bRaise"
+    type "1"
+    key tab
+    click obj "bFine"
+    wait "Orders: 2 of 2"
+  )");
+  for (const char* record : {R"((1, 1, 7, 21, 35))", R"((1, 1, 300, "Rio"))",
+                             R"((1, "Rio", 4, 21))", R"((2, "Avila", 5, 0))"})
+    EXPECT_TRUE(Has(dump, record)) << record << dump;
+}
+
+// The lines' methods have selected another one.
+TEST_F(OrderLines, LeaveItsCustomerToBeOpened) {
+  const std::string edit = R"(
+    click obj "bEdit"
+    wait obj "bStored"
+    click obj "Name"
+    key cmd+a
+    type "Bergen"
+    click obj "bStored"
+    wait obj "bFine"
+  )";
+  for (const std::string& first :
+       {std::string(), TypeQuantity("7"), TypeQuantity("7") + "click obj \"Name\"\n"}) {
+    const std::string dump = Work(first + edit + "click obj \"bFine\"\nwait \"Orders: 2 of 2\"\n");
+    EXPECT_TRUE(Has(dump, "(1, \"Bergen\", 3, ")) << first << dump;
+    EXPECT_TRUE(Has(dump, "(2, \"Avila\", 5, 0)")) << first << dump;
+  }
+}
+
+// A button gives the order another customer, or goes to the next order, while a line is entered.
+TEST_F(OrderLines, FollowTheirOrderToAnotherCustomer) {
+  for (const std::string button : {"bOther", "bNext"}) {
+    const std::string dump = Work(R"(
+      click obj "Lines" 1
+      idle 60
+      click obj "Lines" 1
+      idle 60
+      click obj ")" + button + R"("
+      click obj "Name"
+      click obj "bTotal"
+      click obj "bFine"
+      wait "Orders: 2 of 2"
+    )");
+    EXPECT_TRUE(Has(dump, button == "bOther" ? R"((1, 2, 500, )" : R"((2, 2, 500, )")) << dump;
+  }
+}
+
 TEST_F(OrderLines, AreWorkedOutWithItsCustomerInTheirOwnForm) {
   const std::string dump = Work(R"(
     click obj "Lines" 2 x2
@@ -215,7 +287,8 @@ TEST_F(OrderLines, AreWorkedOutWithItsCustomerInTheirOwnForm) {
     EXPECT_TRUE(Has(dump, record)) << record << dump;
 }
 
-// What a line changes in the order's customer goes with the line, also while that has others in hand.
+// What a line changes in the order's customer goes with the line, also while that has others in
+// hand.
 TEST_F(OrderLines, ChangeItsCustomerOnceTheyAreKept) {
   for (const std::string end : {"bDrop", "bDone"}) {
     const std::string dump = Work(R"(

@@ -2,6 +2,7 @@
 #include <optional>
 #include <tuple>
 
+#include "data/records/drawn_records.h"
 #include "data/records/entered_record.h"
 #include "data/records/named_sets.h"
 #include "data/records/run_locks.h"
@@ -54,9 +55,18 @@ void RunMethodsOfForm(saisierec& entry, VFormContext* form, int32_t event) {
 int32_t RunMethods(saisierec& entry, int32_t event, const EventTakers& takers) {
   VFormContext& innermost = takers.subContext ? *takers.subContext : entry;
   const FormEventScope outer(entry), inner(innermost);
+  // Those of a list, and what tells of its rows, find what the row leads to.
+  const bool isOfRow = &innermost != &entry || ListOfSubform(takers.object);
+  std::optional<FormsOwnInHand> formsOwn;
+  const auto begin = [&] {
+    const VFormContext& form = entry;
+    formsOwn.emplace(&form, entry.tableNumber, entry.MayModify());
+  };
+  if (!isOfRow) begin();
   if (takers.method != 0) RunProjectMethodFor(innermost, takers.method, event);
   const int32_t answer = takers.object ? takers.object->RunObjectMethod(event) : 0;
   if (&innermost != &entry) RunMethodsOfForm(entry, &innermost, event);
+  if (isOfRow && FormTakes(&entry, event)) begin();
   RunMethodsOfForm(entry, &entry, event);
   return answer;
 }

@@ -183,6 +183,12 @@ void PopEnteredRecord(const TableState& state, uint32_t entered, const std::set<
     PopCurrentRecord(state.table);
 }
 
+// A row stands in the place of what belongs to the form's record. False: it can't be left.
+bool EndRow(saisierec& entry, bool save) {
+  EntryList* list = TableOfEnteredRow(entry) != 0 ? entry.focus.GetHighlightList() : nullptr;
+  return !list || list->EndRowEntry(save);
+}
+
 bool MayAsk(saisierec& entry) {
   return !entry.entryDone && entry.window.IsShown() && !gBrowserHost.ShowsForms();
 }
@@ -232,7 +238,7 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   if (stored != 0 && SerialOfStoredValues(fEntry.GetRecordBuffer()) != stored)
     fOriginals.Begin(nullptr);
   if (!waits) return;
-  if (isStep && MayLeave(*state))
+  if (isStep && EndRow(fEntry, true) && MayLeave(*state))
     PopCurrentRecord(state->table);
   else if (!isPopped)  // else a method may pop it later
     DropPushedRecord(*state);
@@ -297,6 +303,7 @@ void EntryRecord::FollowCurrentRecord(const TableState& state) {
   if (!IsMethodTransaction()) fTransactionChangesBefore = fChangesOfEarlierRecords;
   fOriginals.Begin(nullptr);  // all that has changed there since it was read counts
   fEntry.undo.Clear();
+  std::ignore = EndRow(fEntry, false);
   LoadRelatedOnes(state.table);
   // The field in which the user is begins anew, too.
   const ObjectGuard focused(fEntry.focus.GetObject());

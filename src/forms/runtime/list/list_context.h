@@ -212,7 +212,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   void ExecuteEvent(int32_t event);
 
   TableDefinition TableOfFormAround() const;  // of a subform
-  TableSet TablesListedAround() const;  // by the lists of that form
+  ListsOfForm ListsAround() const;  // of that form
   bool LoadRowForMethods(int32_t row);
   void UnloadRelatedToNone();
   bool LeaveFocusedObject(bool validate);

@@ -155,7 +155,7 @@ void VFormListContext::LoadHighlighted() {
 
 bool VFormListContext::LoadRowForMethods(int32_t row) {
   const RelatedRecordsStay formsOwn(TableOfFormAround());
-  ListsBeside lists(GetTableContext()->OwnerTable(), TablesListedAround());
+  ListsBeside lists(GetTableContext()->OwnerTable(), ListsAround());
   const bool isLoaded = GetTableContext()->LoadRecordAt(row, {.manyToOne = true});
   lists.BringBack(SelectedForRecords());
   return isLoaded;

@@ -97,23 +97,24 @@ TableDefinition VFormListContext::TableOfFormAround() const {
   return GetOwner() ? GetOwner()->GetTable() : TableDefinition();
 }
 
-TableSet VFormListContext::TablesListedAround() const {
-  TableSet tables;
-  if (!GetOwner()) return tables;
-  GetOwner()->ForEachObject([&tables](VFormObject& object) {
+ListsOfForm VFormListContext::ListsAround() const {
+  ListsOfForm lists;
+  if (!GetOwner()) return lists;
+  if (const TableDefinition form = TableOfFormAround()) lists.form = form->number;
+  GetOwner()->ForEachObject([&lists](VFormObject& object) {
     EntryList* list = ListOfSubform(&object);
     VDBTableContext* records = list ? list->Context().GetTableContext() : nullptr;
-    if (records && !records->GetOwner().owner) tables.Add(records->OwnerTable());
+    if (records && !records->GetOwner().owner) lists.listed.Add(records->OwnerTable());
     return false;
   });
-  return tables;
+  return lists;
 }
 
 void VFormListContext::SetFormsOwnAside() {
   fFormsOwn.reset();
   if (GetOwner() && !GetTableContext()->GetOwner().owner)
     fFormsOwn = std::make_unique<RelatedRecordsAside>(GetTableContext()->OwnerTable(), GetOwner(),
-                                                      TablesListedAround());
+                                                      ListsAround());
 }
 
 void VFormListContext::KeepChangesOfRow() {
