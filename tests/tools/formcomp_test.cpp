@@ -733,6 +733,54 @@ TEST_F(DatabaseFormsTest, StayAsDesignersHaveChangedThem) {
   EXPECT_NE(data("CCZv"_4, "Go"), "method");
 }
 
+// A designer has a form open while the database gets a new text. His form names its methods by
+// their numbers, and none of those that he has just written is in a stored form yet.
+TEST_F(DatabaseFormsTest, KeepMethodsUnderTheNumbersThatOpenFormsKnow) {
+  ResFile database = Compile().resources;
+  const auto methodOf = [&](std::string_view object) {
+    int16_t method = 0;
+    const auto form = std::ranges::find_if(database.resources, [](const Resource& resource) {
+      return resource.type == "FOZv"_4 && resource.name == "Entry";
+    });
+    for (const auto& page : ReadStoredForm(form->data).pages)
+      ForEachItem(page, [&](const FormItem& item) {
+        if (item.name == object) method = item.methodId;
+      });
+    return method;
+  };
+  const auto update = [&](const std::string& entry) {
+    Write("entry.form", "form \"Entry\"\n" + entry);
+    database = CompileDatabase(TestHomeFolder() + "/a.zvt", database).resources;
+  };
+  const int16_t ofButton = methodOf("b");
+  constexpr int16_t kWritten = 4;  // the next one
+  ASSERT_FALSE(database.Find("CCZv"_4, kWritten));
+  database.resources.push_back({"CCZv"_4, kWritten, 0, "", "just written"});
+  Write("a.zvt", ReadTestFile(TestHomeFolder() + "/a.zvt") + "method \"Wipe\" from go.txt\n");
+  update("button a \"A\" at 1,1 9x9\nbutton b \"B\" at 1,70 60x20\n"
+         "method a <<\n$a:=1\n>>\nmethod b <<\n$b:=2\n>>\n");
+  EXPECT_EQ(database.Find("CCZv"_4, kWritten)->data, "just written");
+  EXPECT_EQ(methodOf("b"), ofButton);
+  EXPECT_GT(methodOf("a"), kWritten);
+  EXPECT_NE(DumpForms(database, "Entry").find("method b <<\n$b:=2\n"), std::string::npos);
+
+  const std::string code = database.Find("CCZv"_4, ofButton)->data;
+  update("button c \"C\" at 1,1 9x9\nmethod c <<\n$c:=1\n>>\n");
+  EXPECT_EQ(database.Find("CCZv"_4, ofButton)->data, code) << "his form still has the button";
+  EXPECT_NE(methodOf("c"), ofButton);
+
+  // Someone has given an object the method of the project.
+  const int16_t go = ByteReader(database.Find("TPZv"_4, 0)->data).Get<MethodRecord>().codeId;
+  for (Resource& resource : database.resources) {
+    if (resource.type != "FOZv"_4 || resource.name != "Entry") continue;
+    FormDescription form = ReadStoredForm(resource.data);
+    ASSERT_TRUE(GiveMethod(form, "c", go));
+    resource.data = WriteForm(form);
+  }
+  update("button c \"C\" at 1,1 9x9\nmethod c <<\n$c:=2\n>>\n");
+  EXPECT_NE(methodOf("c"), go);
+}
+
 // Matrices, and radio buttons with pictures.
 TEST_F(DatabaseFormsTest, KeepObjectsThatNoSourceDescribes) {
   ResFile database = Compile().resources;

@@ -230,6 +230,7 @@ class DatabaseCompiler {
   void KeepObjectMethods(const FormRecord& entry);
   FormDescription StoredFormOf(const FormRecord& entry) const;
   void KeepMethods();
+  void KeepCodeOfOpenForms();
   void Keep(std::span<const ResType> types, int16_t id);
   int16_t NextFree(ResType type, int16_t last) const;
   int16_t KnownOrFree(ResType type, int16_t before, int16_t& last) const;
@@ -253,6 +254,7 @@ class DatabaseCompiler {
   void ReadForm(FormStatement& statement);
   void AddForm(FormStatement& statement);
   void AddNewForm(FormStatement& statement);
+  std::map<std::string, int16_t> MethodsByObject(const FormRecord& before) const;
   void LeaveToUsers(FormDescription& form, const FormRecord& before) const;
   static std::string EntryOf(const FormDescription& form, FormUse use);
   void CheckNames(const FormStatement& statement);
@@ -321,6 +323,7 @@ CompiledForms DatabaseCompiler::Compile() {
   for (const FormStatement& form : fForms) CheckNames(form);
   AddFormLists();
   AddProjectMethods();
+  KeepCodeOfOpenForms();
   AddPictures();
   CheckMenuItems();
   if (!fMethodFaults.empty()) throw MethodFaults(fMethodFaults);
@@ -492,6 +495,13 @@ void DatabaseCompiler::KeepMethods() {
   }
 }
 
+// No stored form names it yet, or any more: a designer may have one open that does, and store it when
+// the server is back.
+void DatabaseCompiler::KeepCodeOfOpenForms() {
+  for (const Resource& code : fBefore.resources)
+    if (code.type == kCodeType && !fCollection.Has(kCodeType, code.id)) Keep(kOfCode, code.id);
+}
+
 void DatabaseCompiler::Keep(std::span<const ResType> types, int16_t id) {
   for (const ResType type : types) {
     const Resource* resource = fCollection.Has(type, id) ? nullptr : fBefore.Find(type, id);
@@ -499,9 +509,10 @@ void DatabaseCompiler::Keep(std::span<const ResType> types, int16_t id) {
   }
 }
 
+// None that something has in the database, whatever becomes of that: open forms know it.
 int16_t DatabaseCompiler::NextFree(ResType type, int16_t last) const {
   do ++last;
-  while (fCollection.Has(type, last) || fKnown.contains({type, last}));
+  while (fCollection.Has(type, last) || fKnown.contains({type, last}) || fBefore.Find(type, last));
   return last;
 }
 
@@ -733,10 +744,12 @@ void DatabaseCompiler::AddForm(FormStatement& statement) {
 void DatabaseCompiler::AddNewForm(FormStatement& statement) {
   FormDescription& form = statement.form;
   FormRecord& entry = EntryIn(statement.entry);
+  std::map<std::string, int16_t> known = MethodsByObject(statement.before);
   for (size_t i = 0; i < form.methods.size(); ++i) {
     const FormMethod& method = form.methods[i];
     const int16_t id =
-        AddCode(statement.code[i], method.object.empty() ? form.name : method.object, method.place);
+        AddCode(statement.code[i], method.object.empty() ? form.name : method.object, method.place,
+                known[method.object]);
     if (method.object.empty()) {
       entry.methodId = id;
       entry.objectCount = static_cast<int16_t>(-static_cast<int>(method.lines.size()));
@@ -755,6 +768,23 @@ void DatabaseCompiler::AddNewForm(FormStatement& statement) {
   entry.owner = rights.owner;
   entry.accessGroup = rights.group;
   entry.flags = before.IsHidden();
+}
+
+// Their numbers in the database. That of the form itself stands under no name.
+std::map<std::string, int16_t> DatabaseCompiler::MethodsByObject(const FormRecord& before) const {
+  std::map<std::string, int16_t> methods;
+  const auto add = [&](const std::string& object, int16_t id) {
+    const bool isOfMethod = fKnown.contains({kCodeType, id});  // that has a name, and keeps it
+    methods.emplace(object, isOfMethod ? int16_t{0} : id);
+  };
+  add({}, before.methodId);
+  try {
+    for (const auto& page : StoredFormOf(before).pages)
+      ForEachItem(page, [&](const FormItem& item) { add(item.name, item.methodId); });
+  } catch (const std::runtime_error&) {
+    // The text replaces a damaged form.
+  }
+  return methods;
 }
 
 // As the designer has it in the program.
