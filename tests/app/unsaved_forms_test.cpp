@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <string>
 
 #include "tests/app/client_process.h"
@@ -74,6 +75,60 @@ TEST_F(UnsavedFormsTest, BecomeNewOnesBesideTheWorkOfOthers) {
   const std::string others = server.DumpForm("Entry");
   EXPECT_NE(others.find("button bAsk \"Others\""), others.npos) << others;
   EXPECT_NE(others.find("method bAsk"), others.npos) << others;
+}
+
+// He has written a method for a button, and not yet stored the form that names it. In the copy that
+// is put back its number is free, and the next method gets it.
+TEST_F(UnsavedFormsTest, KeepTheirMethodsWhenAnOlderCopyIsPutBack) {
+  namespace fs = std::filesystem;
+  const fs::path database = TestHomeFolder() + "/served1.zvdb", copy = TestHomeFolder() + "/copy";
+  server.Stop();
+  fs::copy_file(database, copy);
+  server.Restart();
+  ExpectCleanRun(RunClientWithPause(server, OpenForm("Entry") + R"steps(
+    click obj "bDelete"
+    click obj "bMethod"
+    idle 20
+    type "vMine:=1234"
+    key return
+    key cmd+s
+    idle 10
+    key cmd+w
+    idle 10
+    pause
+    key cmd+s
+    click obj "bretry"
+    gone "Form: Entry"
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Form: Entry"
+    idle 10
+    key cmd+q
+  )steps",
+                                    [&](pid_t) {
+                                      server.Stop();
+                                      fs::copy_file(copy, database,
+                                                    fs::copy_options::overwrite_existing);
+                                      server.Restart();
+                                      ExpectCleanRun(server, kToForms + R"steps(
+    click obj "explo_pages" "Methods"
+    click obj "explo_new"
+    idle 20
+    type "Wipe"
+    key return
+    idle 20
+    click obj "explo_lh_list" "Wipe" x2
+    wait "Method: Wipe"
+    type "Delete selection([Invoices])"
+    key return
+    key cmd+s
+    idle 10
+    key cmd+q
+  )steps");
+                                    }));
+  server.Stop();
+  const std::string stored = server.DumpForm("Entry");
+  EXPECT_NE(stored.find("method bDelete <<\nvMine:=1234\n"), stored.npos) << stored;
 }
 
 TEST_F(UnsavedFormsTest, ANewFormGoesOnWithWhatWasChosen) {

@@ -757,8 +757,9 @@ TEST_F(DatabaseFormsTest, KeepMethodsUnderTheNumbersThatOpenFormsKnow) {
   ASSERT_FALSE(database.Find("CCZv"_4, kWritten));
   database.resources.push_back({"CCZv"_4, kWritten, 0, "", "just written"});
   Write("a.zvt", ReadTestFile(TestHomeFolder() + "/a.zvt") + "method \"Wipe\" from go.txt\n");
-  update("button a \"A\" at 1,1 9x9\nbutton b \"B\" at 1,70 60x20\n"
-         "method a <<\n$a:=1\n>>\nmethod b <<\n$b:=2\n>>\n");
+  update(
+      "button a \"A\" at 1,1 9x9\nbutton b \"B\" at 1,70 60x20\n"
+      "method a <<\n$a:=1\n>>\nmethod b <<\n$b:=2\n>>\n");
   EXPECT_EQ(database.Find("CCZv"_4, kWritten)->data, "just written");
   EXPECT_EQ(methodOf("b"), ofButton);
   EXPECT_GT(methodOf("a"), kWritten);

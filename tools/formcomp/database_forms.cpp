@@ -495,8 +495,8 @@ void DatabaseCompiler::KeepMethods() {
   }
 }
 
-// No stored form names it yet, or any more: a designer may have one open that does, and store it when
-// the server is back.
+// No stored form names it yet, or any more: a designer may have one open that does, and store it
+// when the server is back.
 void DatabaseCompiler::KeepCodeOfOpenForms() {
   for (const Resource& code : fBefore.resources)
     if (code.type == kCodeType && !fCollection.Has(kCodeType, code.id)) Keep(kOfCode, code.id);
@@ -747,9 +747,8 @@ void DatabaseCompiler::AddNewForm(FormStatement& statement) {
   std::map<std::string, int16_t> known = MethodsByObject(statement.before);
   for (size_t i = 0; i < form.methods.size(); ++i) {
     const FormMethod& method = form.methods[i];
-    const int16_t id =
-        AddCode(statement.code[i], method.object.empty() ? form.name : method.object, method.place,
-                known[method.object]);
+    const int16_t id = AddCode(statement.code[i], method.object.empty() ? form.name : method.object,
+                               method.place, known[method.object]);
     if (method.object.empty()) {
       entry.methodId = id;
       entry.objectCount = static_cast<int16_t>(-static_cast<int>(method.lines.size()));
