@@ -5,6 +5,7 @@
 #include "data/assets/picture_library.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "design/common/named_tables.h"
+#include "net/link/keep_alive.h"
 #include "net/protocol/resource_types.h"
 #include "resources/design/toolkit.h"
 
@@ -26,6 +27,7 @@ int16_t ProposePictureId() {
 }
 
 bool IsPictureIdFree(int16_t id) {
+  PollServerNow();  // another designer may have taken it a moment ago
   const std::vector<int16_t> ids = PictureIds();
   return id > 0 && std::ranges::find(ids, id) == ids.end();
 }
