@@ -3,6 +3,7 @@
 #include <charconv>
 #include <chrono>
 #include <cstdio>
+#include <cstdlib>
 #include <limits>
 #include <sstream>
 
@@ -35,6 +36,10 @@ std::optional<Value> ReadDate(const std::string& text) {
 }
 
 std::optional<Value> ReadTime(const std::string& text) {
+  if (text.starts_with('-')) {
+    const auto time = text.starts_with("--") ? std::nullopt : ReadTime(text.substr(1));
+    return time ? std::optional(IntegerValue(-time->integer)) : std::nullopt;
+  }
   int hours = 0, minutes = 0, seconds = 0;
   const bool isSound = ReadThreeNumbers(text, ':', hours, minutes, seconds) && hours >= 0 &&
                        minutes >= 0 && minutes <= 59 && seconds >= 0 && seconds <= 59;
@@ -68,8 +73,9 @@ std::string WriteDataValue(FieldType type, const Value& value) {
       return WriteThreeNumbers(date.year, '-', date.month, date.day);
     }
     case kTimeField: {
-      const auto seconds = int(value.integer);
-      return WriteThreeNumbers(seconds / 3600, ':', seconds / 60 % 60, seconds % 60);
+      const int64_t seconds = std::abs(value.integer);
+      return (value.integer < 0 ? "-" : "") +
+             WriteThreeNumbers(int(seconds / 3600), ':', int(seconds / 60 % 60), int(seconds % 60));
     }
     case kBooleanField: return value.integer ? "yes" : "no";
     default: return ConvertValue(value, kTextField).text;
