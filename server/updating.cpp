@@ -652,6 +652,14 @@ void UseGroupsOf(Store& store, DatabaseText& text) {
       for (DatabaseText::MenuItem& item : menu.items) use(item.group);
 }
 
+// Those that nothing has any more count, too: forms may still name them.
+int16_t HighestNumber(DatabaseResources& resources, const NumberedKind& kind) {
+  if (kind.list.type == kTipsType)
+    return int16_t(resources.FreeID(kStructureFile, kTipType).value_or(1) - 1);
+  const std::string styles = resources.DataOf(kind.list.type, kind.list.id);
+  return styles.size() < kind.list.head ? int16_t(0) : ByteReader(styles.substr(2)).S16();
+}
+
 // Forms know text styles and help tips by numbers. These stay with the names, wherever the text has
 // them by now, and also when designers have given them others.
 void UseNumbersOf(Store& store, const NumberedKind& kind, auto& things) {
@@ -666,7 +674,7 @@ void UseNumbersOf(Store& store, const NumberedKind& kind, auto& things) {
   DatabaseResources resources(store);
   for (const NamedEntry& entry : ReadEntries(resources, kind.list))
     stored[TextKey(entry.name)] = entry.id;
-  int16_t last = 0;
+  int16_t last = HighestNumber(resources, kind);
   for (const auto* known : {&noted, &stored})
     for (const auto& [name, number] : *known) last = std::max(last, number);
 

@@ -11,6 +11,7 @@
 #include "platform/files/res_file.h"
 #include "server/building.h"
 #include "server/database_text.h"
+#include "server/named_lists.h"
 #include "server/options.h"
 #include "server/record_stream.h"
 #include "server/resources.h"
@@ -485,6 +486,34 @@ TEST(Updating, TakesChangedStylesAndTipsThatDesignersHaveRenamed) {
   EXPECT_NE(update(again).find("tip \"Since\" \"Day one\"\ntip \"Until\""), std::string::npos);
 }
 
+// A designer has deleted them, and forms still name their numbers.
+TEST(Updating, GivesNewStylesAndTipsNumbersThatNoneHasHad) {
+  const std::string path = MakeTestDatabase(), text = ReadWholeFile(TestHomeFolder() + "/test.zvt");
+  const auto update = [&](const std::string& more) {
+    UpdateDatabase(Write("new.zvt", text + more), {}, path);
+  };
+  update("style \"Title\" font \"Arial\" size 14\ntip \"Since\" \"First\"\n");
+  constexpr int16_t kDeleted = 90;
+  {
+    Store store(path, Store::kOpen);
+    Change change(store);
+    DatabaseResources resources(store);
+    std::string styles = resources.DataOf("Stlx"_4, 128);
+    styles[3] = kDeleted;
+    resources.Put(kStructureFile, "Stlx"_4, 128, styles, 1);
+    resources.Put(kStructureFile, kTipType, kDeleted, "", 1);
+    resources.Remove(kStructureFile, kTipType, kDeleted);
+    change.Commit();
+  }
+  update(
+      "style \"Title\" font \"Arial\" size 14\nstyle \"Red\" font \"Arial\" size 9\n"
+      "tip \"Since\" \"First\"\ntip \"Until\" \"Last\"\n");
+  Store store(path, Store::kRead);
+  DatabaseResources resources(store);
+  EXPECT_EQ(ReadEntries(resources, kStyleList).back().id, kDeleted + 1);
+  EXPECT_EQ(ReadEntries(resources, kTipList).back().id, kDeleted + 1);
+}
+
 TEST(Updating, KnowsItsMenuBarsByAnyNameButNotThoseInTheirPlace) {
   const std::string path = MakeTestDatabase(), text = ReadWholeFile(TestHomeFolder() + "/test.zvt");
   const auto update = [&](const std::string& item) {
@@ -867,10 +896,12 @@ TEST(Updating, RefusesAnotherFormWhereUsersHaveMadeTheirOwn) {
 TEST(Updating, StoresTheValuesOfFieldsThatGetAnotherType) {
   const std::string path = TestHomeFolder() + "/t.zvdb", head = "database \"T\"\ntable 1 \"T\"\n";
   Write("t.csv",
-        "ID,Price,Day,At,Paid,Sum\n1,12.25,2004-03-05,13:05:00,yes,1234.5\n2,,,00:00:09,no,0\n");
+        "ID,Price,Day,At,Paid,Sum,Left\n1,12.25,2004-03-05,13:05:00,yes,1234.5,-3661\n"
+        "2,,,00:00:09,no,0,5\n");
   BuildDatabase(Write("t.zvt", head + "field 1 \"ID\" longint unique\nfield 2 \"Price\" alpha 20 "
                                       "indexed\nfield 3 \"Day\" text\nfield 4 \"At\" time\n"
                                       "field 5 \"Paid\" boolean\nfield 6 \"Sum\" real\n"
+                                      "field 7 \"Left\" longint\n"
                                       "data 1 from t.csv\nuser 1 \"Designer\"\n"),
                 {}, path);
   const auto update = [&](const std::string& fields) {
@@ -889,9 +920,9 @@ TEST(Updating, StoresTheValuesOfFieldsThatGetAnotherType) {
   }
   EXPECT_EQ(update("field 1 \"ID\" alpha 10 unique\nfield 2 \"Price\" real indexed\n"
                    "field 3 \"Day\" date\nfield 4 \"At\" alpha 8\nfield 5 \"Paid\" alpha 3\n"
-                   "field 6 \"Sum\" text\n"),
-            "0 (\"1\", 12.25, 2004-03-05, \"13:05:00\", \"yes\", \"1234.5\")\n"
-            "1 (\"2\", 0, 00-00-00, \"00:00:09\", \"no\", \"0\")\n");
+                   "field 6 \"Sum\" text\nfield 7 \"Left\" time\n"),
+            "0 (\"1\", 12.25, 2004-03-05, \"13:05:00\", \"yes\", \"1234.5\", -01:01:01)\n"
+            "1 (\"2\", 0, 00-00-00, \"00:00:09\", \"no\", \"0\", 00:00:05)\n");
   {
     const TestServer server(path);
     TestClient client(server);
@@ -899,9 +930,9 @@ TEST(Updating, StoresTheValuesOfFieldsThatGetAnotherType) {
   }
   EXPECT_EQ(update("field 1 \"ID\" longint unique\nfield 2 \"Price\" alpha 5\n"
                    "field 3 \"Day\" text\nfield 4 \"At\" time\nfield 5 \"Paid\" boolean\n"
-                   "field 6 \"Sum\" real\n"),
-            "0 (1, \"12.25\", \"2004-03-05\", 13:05:00, yes, 1234.5)\n"
-            "1 (2, \"0\", \"\", 00:00:09, no, 0)\n");
+                   "field 6 \"Sum\" real\nfield 7 \"Left\" alpha 9\n"),
+            "0 (1, \"12.25\", \"2004-03-05\", 13:05:00, yes, 1234.5, \"-01:01:01\")\n"
+            "1 (2, \"0\", \"\", 00:00:09, no, 0, \"00:00:05\")\n");
 }
 
 TEST(Updating, StoresTheValuesOfSubrecordsAnewBesideLongOnes) {
