@@ -1175,5 +1175,67 @@ Modify record([Tasks])
   EXPECT_TRUE(Has(dump, "Polish") && Has(dump, "Good") && !Has(dump, "Wrong")) << dump;
 }
 
+// The method runs again with the next OK: once the number is another one, or the country is free.
+TEST_F(KeptDataTest, WhatAFormAddsBeforeItIsRefusedIsAddedOnce) {
+  constexpr char kAdd[] = R"(
+field ID at 330,10 60x22
+button bFree "Free" at 330,40 60x20
+method <<
+If (Form event=3)
+[Countries]Land:=[Countries]Land+"+"
+[Firms]Name:=[Firms]Name+"+"
+End if
+>>
+method bFree <<
+<>held:=False
+While (Not(<>free))
+Delay process(Current process;1)
+End while
+>>
+)";
+  constexpr char kHold[] = R"(
+If (Not(Undefined(<>held)))
+Query([Countries];[Countries]ID;=;1)
+<>held:=True
+While (<>held)
+Delay process(Current process;1)
+End while
+Unload record([Countries])
+<>free:=True
+Else
+<>held:=False
+<>free:=False
+$p:=New process("Try";0)
+While (Not(<>held))
+Delay process(Current process;1)
+End while
+End if
+)";
+  const std::string begin = R"(
+    click obj "Name" 1 x2
+    wait obj "bOK"
+    click obj "Name"
+    key cmd+a
+    type "Bergen"
+    click obj "ID"
+    key cmd+a
+  )";
+  const std::string refused = R"(
+    click obj "bOK"
+    png refused.png
+    key return
+  )";
+  const std::string end = R"(
+    click obj "bOK"
+    gone obj "bOK"
+  )";
+  for (const std::string& dump :
+       {Work(begin + "type \"2\"" + refused + "click obj \"ID\"\nkey cmd+a\ntype \"9\"" + end, "",
+             "", kAdd),
+        WorkInMethod(kHold, begin + "type \"9\"" + refused + refused + "click obj \"bFree\"" + end,
+                     kAdd)})
+    EXPECT_TRUE(Has(dump, R"((9, "Bergen+", 1,)") && Has(dump, R"((1, "Brazil+"))")) << dump;
+}
+
 }  // namespace
 }  // namespace zv

@@ -384,6 +384,8 @@ RecordBuffer* GetRecordOfForm(const void* form, TableDefinition table) {
   return own == aside.end() ? GetCurrentRecordBuffer(table) : own->record.buffer.get();
 }
 
+bool IsCopyOfRow(const TableState& state) { return FindFormAround(state) != nullptr; }
+
 void LeaveCopyOfRow(TableState& state) {
   FormAround* const around = FindFormAround(state);
   if (!around || ListChangedFields(*state.buffer).empty()) return;

@@ -110,6 +110,8 @@ class FormsOwnInHand {
 // it.
 RecordBuffer* GetRecordOfForm(const void* form, TableDefinition table);
 
+// Whether the current record is such a copy, with which a row works.
+bool IsCopyOfRow(const TableState& state);
 // For those who unload the current record. What a row has changed in its copy waits until the row
 // is kept, or relations lead the row to that record again.
 void LeaveCopyOfRow(TableState& state);

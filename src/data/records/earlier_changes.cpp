@@ -57,15 +57,19 @@ void Unload(TableState& state) {
 
 }  // namespace
 
-void EarlierChanges::Note() {
+void EarlierChanges::Note(int16_t own) {
   fRecords.clear();
+  fLeft.clear();
   fCurrent.clear();
+  for (const LeftRecord& left : gRecordHost.Current().leftChanged)
+    if (left.record.buffer) fLeft.push_back(left.record.buffer->serial);
   for (const auto& state : gRecordHost.Current().tables) {
     fCurrent.push_back({state->record, state->ledFrom});
     // A form around may be entering a subrecord, which only a copy can bring back.
     const bool hasSubrecord =
         state->isLoaded && state->buffer && HasCurrentSubrecord(*state->buffer);
-    if (!IsChanged(*state) && !hasSubrecord) continue;
+    const bool isOwn = state->table == own && state->isLoaded && state->buffer;
+    if (!IsChanged(*state) && !hasSubrecord && !isOwn) continue;
     RecordBuffer& buffer = *state->buffer;
     if (!buffer.oldValues)  // at most subrecords were changed
       buffer.oldValues = CopyRecordBuffer(GetTable(state->table), buffer, CopyDepth::kValues);
@@ -89,8 +93,15 @@ const EarlierChanges::ChangedRecord* EarlierChanges::Find(int16_t table,
 
 // The form has gone from them to others.
 void EarlierChanges::BringBackLeft() const {
+  std::vector<LeftRecord>& changed = gRecordHost.Current().leftChanged;
+  const auto wasLeft = std::ranges::stable_partition(changed, [this](const LeftRecord& left) {
+    return !left.record.buffer || std::ranges::count(fLeft, left.record.buffer->serial) == 0;
+  });
+  std::vector<LeftRecord> before(std::move_iterator(wasLeft.begin()),
+                                 std::move_iterator(wasLeft.end()));
+  changed.erase(wasLeft.begin(), wasLeft.end());
   std::vector<std::pair<int16_t, int32_t>> noted;
-  for (const LeftRecord& left : gRecordHost.Current().leftChanged)
+  for (const LeftRecord& left : changed)
     if (Find(left.table, left.record)) noted.emplace_back(left.table, left.record.record);
   for (const auto& [table, record] : noted) {
     TableState& state = *StateOfTable(table);
@@ -98,6 +109,7 @@ void EarlierChanges::BringBackLeft() const {
     TakeBackChangedRecord(state, record);
   }
   DropChangedRecords();
+  changed = std::move(before);
 }
 
 void EarlierChanges::BringBackRecord(TableState& state) const {

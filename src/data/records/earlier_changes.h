@@ -11,7 +11,8 @@ namespace zv {
 
 class EarlierChanges {
  public:
-  void Note();
+  // `own`: the table of a record that comes back in any case, also a new one that is still empty.
+  void Note(int16_t own = 0);
 
   // The current record of the table, and those that would be saved with it, are as they are stored,
   // but for the changes that were noted. They stay the current ones: methods go on with them. Not
@@ -32,6 +33,7 @@ class EarlierChanges {
   void BringBackRecord(TableState& state) const;
 
   std::vector<ChangedRecord> fRecords;
+  std::vector<uint32_t> fLeft;  // changed and left before that, by their serials
   struct Current {
     int32_t record;
     int16_t ledFrom;

@@ -1,4 +1,6 @@
 // How the record of an entry is stored.
+#include "data/records/drawn_records.h"
+#include "data/records/lost_locks.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
@@ -16,6 +18,15 @@ std::vector<TableState*> ModifiedTables(int16_t table) {
   for (const auto& state : gRecordHost.Current().tables)
     if (state->isModified && state->table != table) modified.push_back(state.get());
   return modified;
+}
+
+// Others may be done with them by now.
+void LookAgainAtHeldRecords(int16_t table) {
+  for (TableState* related : ListRelatedRecords(table)) {
+    if (!related->lockedByOther || IsCopyOfRow(*related)) continue;
+    LockAgain(*related);
+    LookAgain(*related);
+  }
 }
 
 }  // namespace
@@ -76,19 +87,29 @@ void EntryRecord::DeleteAdded() {
 }
 
 bool EntryRecord::Store(OwnTransaction transaction) {
-  const auto validate = [this] {
+  EarlierChanges typed;
+  uint32_t changesBefore = 0;
+  bool isValid = false;
+  const auto validate = [&] {
     const EntryNesting nesting(fEntry);
     fEntry.entryRejected = fEntry.methodsFailed = false;
+    typed.Note(fEntry.tableNumber);
+    changesBefore = CountRecordChanges();
     KeepDuring([this] { fEntry.DispatchFormEvent(kEventValidate); });
-    return !fEntry.entryCancelled && fEntry.MayBeAccepted();
+    return isValid = !fEntry.entryCancelled && fEntry.MayBeAccepted();
   };
+  LookAgainAtHeldRecords(fEntry.tableNumber);
   // Half of what was changed would be stored, and nobody would hear of the rest.
   if (const TableState* held = FindHeldRelatedRecord(fEntry.tableNumber)) {
     ShowRecordLockedAlert(held->table);
     return false;
   }
   const std::vector<TableState*> modified = ModifiedTables(fEntry.tableNumber);
-  if (!SaveCurrentRecordAndRelated(fEntry.tableNumber, validate, true)) return false;
+  if (!SaveCurrentRecordAndRelated(fEntry.tableNumber, validate, true)) {
+    // The methods run again before the next try, and would add to a balance twice.
+    if (isValid && CountRecordChanges() == changesBefore) typed.BringBack(fEntry.tableNumber);
+    return false;
+  }
   LetAddedFollow();  // methods may have given it its number only now
   return transaction == OwnTransaction::kGoesOn || ValidateOwnTransaction(modified);
 }
