@@ -61,24 +61,27 @@ class PrintedRecords {
         fSelection(state) {}
 
   // False: it is gone.
-  bool Load(int32_t position) {
-    KeepPrintedSelection(fSelection);
-    Load(GetSelectedRecordNumber(position, fState.table), position);
+  bool LoadAt(int32_t position) {
+    Load(fSelection.Take(position));
     return fState.isLoaded;
   }
   // After a method, which may have looked for others.
-  void Return(int32_t record, int32_t position) {
+  void Return(int32_t record) {
     KeepPrintedSelection(fSelection);
-    if (!fState.isLoaded || fState.record != record) Load(record, position);
+    if (!fState.isLoaded || fState.record != record) Load(record);
+  }
+  int32_t NextPosition() {
+    KeepPrintedSelection(fSelection);
+    return fSelection.Position() + 1;
   }
 
  private:
   static constexpr FollowRelations kFollow{.manyToOne = true};
 
-  void Load(std::optional<int32_t> record, int32_t position) {
+  void Load(std::optional<int32_t> record) {
     LoadPrintedRecord(record, fState.table, kFollow);
     fWindows.ShowEntered();
-    fState.position = position;
+    fState.position = fSelection.Position();
   }
 
   TableState& fState;
@@ -120,8 +123,8 @@ class LabelPrinter {
   void Print();
 
  private:
-  void PrintRecord(int32_t position);
-  void RunLabelMethod(int32_t position);
+  void PrintRecord();
+  void RunLabelMethod();
   bool OpenLayoutForm();
   bool TakePlace(Rect& place);
   void DrawLabel(const Rect& place);
@@ -143,17 +146,17 @@ void LabelPrinter::Print() {
   if (fValues.NeedsRecords()) fRecords = std::make_unique<PrintedRecords>(fState);
   if (fLabel.PrintsForm() && !OpenLayoutForm()) return StopPrinting();
   if (fForm)
-    fPages.forms = {{.form = fForm.get(), .returnsTo = [this](int32_t record, int32_t position) {
-                       fRecords->Return(record, position);
-                     }}};
+    fPages.forms = {
+        {.form = fForm.get(), .returnsTo = [this](int32_t record) { fRecords->Return(record); }}};
   if (!fPages.Begin()) return;
   GetPaperRect(GetJobPrintRecord(), fPaper);
   fClips = NeedsClip();
-  for (int32_t position = 0; position < fState.selectionCount && !IsStopped(); ++position) {
+  for (int32_t position = 0; position < fState.selectionCount && !IsStopped();
+       position = fRecords ? fRecords->NextPosition() : position + 1) {
     PrintIdleStep();
-    if (fRecords && !fRecords->Load(position)) continue;
+    if (fRecords && !fRecords->LoadAt(position)) continue;
     if (fValues.MoveTo(position, fState.selectionCount))
-      PrintRecord(position);
+      PrintRecord();
     else if (DatabaseErrorValue() != 0)
       StopPrinting();
   }
@@ -173,17 +176,17 @@ bool LabelPrinter::OpenLayoutForm() {
   return fForm != nullptr;
 }
 
-void LabelPrinter::PrintRecord(int32_t position) {
-  if (!fLabel.runsPerLabel) RunLabelMethod(position);
+void LabelPrinter::PrintRecord() {
+  if (!fLabel.runsPerLabel) RunLabelMethod();
   for (int16_t copy = 0; copy < fLabel.labelsPerRecord && !IsStopped(); ++copy) {
-    if (fLabel.runsPerLabel && !fForm) RunLabelMethod(position);
+    if (fLabel.runsPerLabel && !fForm) RunLabelMethod();
     Rect place;
     if (!IsStopped() && TakePlace(place)) DrawLabel(place);
   }
 }
 
 // A method that is gone, or isn't for this user, is passed over.
-void LabelPrinter::RunLabelMethod(int32_t position) {
+void LabelPrinter::RunLabelMethod() {
   if (fLabel.methodName.IsEmpty()) return;
   const int16_t method = FindProjectMethodByName(fLabel.methodName, MethodsFound::kAll);
   if (method == 0 ||
@@ -191,7 +194,7 @@ void LabelPrinter::RunLabelMethod(int32_t position) {
     return;
   const int32_t record = fState.record;
   const bool goesOn = fPages.RunMethods([&] { RunProjectMethod(method, {.table = fState.table}); });
-  if (goesOn) fRecords->Return(record, position);
+  if (goesOn) fRecords->Return(record);
 }
 
 // The page is turned when the next label needs it.
@@ -257,9 +260,8 @@ void PrintFormInCells(TableState& state) {
   const auto form = OpenForm(state.forms->outputForm);
   PagePrinter pages;
   if (!form) return StopPrinting();
-  pages.forms = {{.form = form.get(), .returnsTo = [&](int32_t record, int32_t position) {
-                    records.Return(record, position);
-                  }}};
+  pages.forms = {
+      {.form = form.get(), .returnsTo = [&](int32_t record) { records.Return(record); }}};
   if (!pages.Begin()) return;
   const Rect printable = ComputePrintableRect(GetJobPrintRecord());
   const PrintBand band = form->markers.Detail();
@@ -270,9 +272,10 @@ void PrintFormInCells(TableState& state) {
   const int across = std::max((printable.right - printable.left) / width, 1);
   const int lowest = pages.Limit() - form->markers.Footer().Height() - height;
   int column = 0, y = top;
-  for (int32_t position = 0; position < state.selectionCount && !IsStopped(); ++position) {
+  for (int32_t position = 0; position < state.selectionCount && !IsStopped();
+       position = records.NextPosition()) {
     PrintIdleStep();
-    if (!records.Load(position)) continue;
+    if (!records.LoadAt(position)) continue;
     if (column == across) column = 0, y += height;
     if (y > lowest && y > top) {
       if (!pages.NextPage()) return;

@@ -1356,6 +1356,92 @@ End if
     EXPECT_EQ(Count(text, "Firm 00" + std::to_string(firm)), 1) << firm;
 }
 
+// Each document asks a method for each of its records, which counts others of the same table. Once
+// it waits until somebody has deleted some before the one in its turn, at last also those around.
+TEST_F(ProgramPrints, EachRecordThatIsLeftThoughItsMethodCountsOthers) {
+  std::string database = PrepareSample();
+  const auto write = [](const std::string& file, const std::string& text) {
+    std::ofstream(TestHomeFolder() + "/" + file) << text;
+  };
+  std::string firms = "ID,Name\n", people = "ID,Company,Name\n";
+  for (int firm = 101; firm <= 190; ++firm)
+    firms += std::to_string(firm) + ",Firm " + std::to_string(firm) + "\n";
+  for (int person = 1; person <= 9; ++person)
+    people += std::to_string(person) + ",190,Person " + std::to_string(person) + "\n";
+  write("data/companies.csv", firms);
+  write("data/people.csv", people);
+  write("methods/remove.txt", R"(Query([Companies];[Companies]ID;>=;<>from)
+Query selection([Companies];[Companies]ID;<=;<>to)
+Query selection([Companies];[Companies]ID;#;<>turn)
+Query selection([Companies];[Companies]ID;#;<>turn-1)
+Delete selection([Companies])
+Query([People];[People]ID;>=;<>from)
+Query selection([People];[People]ID;<=;<>to)
+Delete selection([People])
+<>done:=True
+)");
+  write("methods/alike.txt", R"(If ($1=<>turn)
+vTimes:=vTimes-1
+If (vTimes=0)
+<>done:=False
+$other:=New process("Remove";0)
+While (Not(<>done))
+Delay process(Current process;1)
+End while
+End if
+End if
+Query([Companies];[Companies]ID;>;180)
+Query([People];[People]ID;=;7)
+$0:=Records in selection([Companies])
+)");
+  const std::string report = TestHomeFolder() + "/report.txt";
+  const auto print = [](int turn, int times, int from, int to, const std::string& command) {
+    return "<>turn:=" + std::to_string(turn) + "\nvTimes:=" + std::to_string(times) +
+           "\n<>from:=" + std::to_string(from) + "\n<>to:=" + std::to_string(to) +
+           "\nSelect all records([Companies])\n" + command + "\n";
+  };
+  write("methods/report.txt",
+        "Output form([Companies];\"Counts\")\n" +
+            print(106, 1, 101, 103, "Print selection([Companies];*)") +
+            print(110, 1, 104, 107, "Print labels([Companies];*)") +
+            print(120, 3, 109, 111,
+                  "$report:=New report area([Companies])\n"
+                  "Insert report column($report;1;\"[Companies]Name\")\n"
+                  "Insert report column($report;2;\"Alike([Companies]ID)\")\n"
+                  "Set report output($report;2;\"" +
+                      report + "\")\nRun report($report)\nClose report area($report)") +
+            print(130, 1, 115, 180, "Print selection([Companies];*)") +
+            print(6, 1, 1, 3,
+                  "Query([Companies];[Companies]ID;=;190)\nOutput form([Companies];\"Staff\")\n"
+                  "Print selection([Companies];*)"));
+  constexpr char kMethod[] = "method <<\nIf (Form event=1)\nvAlike:=Alike(";
+  constexpr char kRow[] =
+      "markers header 0 detail 20 break 20 footer 20\nfield Name at 0,2 100x16\n";
+  AddForm(database, "1 \"Counts\" paper",
+          kRow + (kMethod + std::string("[Companies]ID)\nEnd if\n>>\n")));
+  AddForm(database, "2 \"Person\" none",
+          kRow + (kMethod + std::string("[People]ID)\nEnd if\n>>\n")));
+  AddForm(
+      database, "1 \"Staff\" paper",
+      "markers header 0 detail 60 break 60 footer 60\n"
+      "subform People at 0,2 300x40 table=People list=\"Person\" detail=\"Entry\" prints=full\n");
+  database +=
+      "\nmethod \"Alike\" from methods/alike.txt\nmethod \"Remove\" from methods/remove.txt\n";
+  ExpectCleanRun(ServerProcess(database), "wait \"Companies: 90 of 90\"\n" +
+                                              ExecuteMethod("Report") +
+                                              "wait \"Companies\"\nkey cmd+q\n");
+  const auto expectAll = [](const std::string& text, const std::string& what, int from, int to) {
+    for (int one = from; one <= to; ++one)
+      EXPECT_EQ(Count(text, what + std::to_string(one)), 1) << what << one;
+  };
+  expectAll(Text("job-001"), "Firm ", 101, 190);
+  expectAll(Text("job-002"), "Firm ", 104, 190);
+  expectAll(ReadTestFile(report), "Firm ", 108, 190);
+  expectAll(Text("job-003"), "Firm ", 112, 130);
+  expectAll(Text("job-003"), "Firm ", 181, 190);
+  expectAll(Text("job-004"), "Person ", 1, 9);
+}
+
 TEST_F(ProgramPrints, EachRecordThoughItsMethodCountsOthers) {
   std::string database = PrepareSample();
   std::ofstream(TestHomeFolder() + "/data/companies.csv")

@@ -9,10 +9,12 @@
 #include "data/records/drawn_records.h"
 #include "data/records/named_selections.h"
 #include "data/records/past_open_records.h"
+#include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
+#include "net/link/process_status.h"
 #include "toolbox/core/run_state.h"
 
 namespace zv {
@@ -137,8 +139,31 @@ void SelectionOfList::BringBack(TableState& state) {
   Drop();
 }
 
+bool WalkedSelection::Keep() {
+  const bool hadOthers = fSelection.Keep(fState);
+  if (fState.selectionCount != std::exchange(fCount, fState.selectionCount)) FindPosition();
+  return hadOthers;
+}
+
+std::optional<int32_t> WalkedSelection::Take(int32_t position) {
+  fPosition = position;
+  const std::optional<int32_t> record = GetSelectedRecordNumber(position, fState.table);
+  if (record) fTaken.insert(*record);
+  return record;
+}
+
+// All that had their turn stand before the others.
+void WalkedSelection::FindPosition() {
+  if (fTaken.empty()) return;
+  for (fPosition = std::min(fPosition, fCount - 1); fPosition >= 0; --fPosition) {
+    const std::optional<int32_t> record = GetSelectedRecordNumber(fPosition, fState.table);
+    if (!record) return FailRecord(kRecordNotRead, GetLastRequestError(), fState.table);
+    if (fTaken.contains(*record)) return;
+  }
+}
+
 WalkedSelection::~WalkedSelection() {
-  if (Keep()) UnloadCurrentRecord(fState.table);
+  if (fSelection.Keep(fState)) UnloadCurrentRecord(fState.table);
   fSelection.BringBack(fState);
 }
 

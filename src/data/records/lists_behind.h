@@ -8,6 +8,7 @@
 #include <list>
 #include <optional>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "data/records/entered_record.h"
@@ -62,11 +63,22 @@ class WalkedSelection {
   WalkedSelection& operator=(const WalkedSelection&) = delete;
 
   // To be called behind the methods. True: they have selected others, whose record is in hand yet.
-  bool Keep() { return fSelection.Keep(fState); }
+  bool Keep();
+
+  // For who goes by positions: the number of the record there, which has its turn.
+  std::optional<int32_t> Take(int32_t position);
+  // Where it stands behind Keep: what was deleted meanwhile is gone, and the others have moved up.
+  // Where it is gone itself, the next one still stands behind this position, which may be -1.
+  int32_t Position() const { return fPosition; }
 
  private:
+  void FindPosition();
+
   TableState& fState;
   SelectionOfList fSelection;
+  int32_t fPosition = fState.position;
+  int32_t fCount = fState.selectionCount;
+  std::unordered_set<int32_t> fTaken;
 };
 
 // While records of a table are printed or worked on one by one, and methods look up what belongs to

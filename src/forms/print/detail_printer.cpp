@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <tuple>
 #include <utility>
 
 #include "data/records/current_record.h"
@@ -407,13 +408,15 @@ void DetailPrinter::PrintSubform(const SubformRecord& subform, const int16_t* bo
       if (!records.GetOwner().owner && MayUseRelatedRecords(rows))
         selection.emplace(*StateOfTable(records.OwnerTable()));
       if (selection)
-        fPages.forms.back().returnsTo = [&](int32_t, int32_t row) {
+        fPages.forms.back().returnsTo = [&](int32_t) {
           KeepPrintedSelection(*selection);
           records.UnloadRecord(false);
-          LoadRow(records, row, {.manyToOne = true});
+          LoadRow(records, selection->Position(), {.manyToOne = true});
         };
+      fPages.forms.back().rows = selection ? &*selection : nullptr;
       print(rows);
       fPages.forms.back().returnsTo = {};
+      fPages.forms.back().rows = nullptr;
     }
     records.UnloadRecord(false);
     records.GoToPosition(before);
@@ -426,6 +429,7 @@ void DetailPrinter::PrintSubform(const SubformRecord& subform, const int16_t* bo
 
 bool DetailPrinter::LoadRowWithItsLists(VPrintingFormContext& rows, int32_t row) {
   VDBTableContext& records = *rows.GetTableContext();
+  if (WalkedSelection* selected = fPages.forms.back().rows) std::ignore = selected->Take(row);
   if (!LoadRow(records, row, {.manyToOne = MayUseRelatedRecords(rows)})) return false;
   if (records.GetOwner().owner) return true;  // nothing names subrecords
   const TableSet lists = ListTablesInRows();
@@ -437,9 +441,17 @@ bool DetailPrinter::LoadRowWithItsLists(VPrintingFormContext& rows, int32_t row)
   return !context.hasFailed;
 }
 
+int32_t DetailPrinter::RowBehind(int32_t row) const {
+  WalkedSelection* const selected = fPages.forms.back().rows;
+  if (!selected) return row + 1;
+  KeepPrintedSelection(*selected);
+  return selected->Position() + 1;
+}
+
 void DetailPrinter::PrintAllRows(VPrintingFormContext& rows) {
   VDBTableContext& records = *rows.GetTableContext();
-  for (int32_t row = 0; row < records.GetRecordsInSelection() && !fPages.IsStopped(); ++row)
+  for (int32_t row = 0; row < records.GetRecordsInSelection() && !fPages.IsStopped();
+       row = RowBehind(row))
     if (LoadRowWithItsLists(rows, row)) Print();
 }
 
@@ -447,7 +459,8 @@ void DetailPrinter::PrintFittingRows(VPrintingFormContext& rows, Continuation& f
   VDBTableContext& records = *rows.GetTableContext();
   const int32_t first = from.row;
   const bool isContinued = std::exchange(from.isOpen, false);
-  for (; from.row < records.GetRecordsInSelection() && !fPages.IsStopped(); ++from.row) {
+  for (; from.row < records.GetRecordsInSelection() && !fPages.IsStopped();
+       from.row = RowBehind(from.row)) {
     if (!LoadRowWithItsLists(rows, from.row)) continue;
     rows.ResetObjects();
     const StRecordLooks looks(rows);
@@ -456,7 +469,7 @@ void DetailPrinter::PrintFittingRows(VPrintingFormContext& rows, Continuation& f
       PrintMeasured(rows, Pages::kStays);
       fContinued = outer;
     } else if (!isContinued || from.row > first) {  // else it fits into no frame
-      from.isOpen = true;
+      from = {.row = RowBehind(from.row) - 1, .isOpen = true};
       return;
     }
   }

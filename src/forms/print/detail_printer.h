@@ -72,6 +72,7 @@ class DetailPrinter {
   void PrintSubform(const SubformRecord& subform, const int16_t* bottom, PrintRows print);
   // Selects what belongs to it where its form lists that.
   bool LoadRowWithItsLists(VPrintingFormContext& rows, int32_t row);
+  int32_t RowBehind(int32_t row) const;  // that has had its turn
   void PrintAllRows(VPrintingFormContext& rows);
   void PrintFittingRows(VPrintingFormContext& rows, Continuation& from);
   void FillFrame(const VPrintingFormContext& rows);

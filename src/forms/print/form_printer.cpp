@@ -73,7 +73,7 @@ class FormPrinter {
   void PrintEnd();
 
   void LoadSelected(int32_t position);
-  void Load(std::optional<int32_t> record, int32_t position);
+  void Load(std::optional<int32_t> record);
   OwnedValue SortValue(int level);
   int FirstChangedLevel();  // one above the last level: none has changed
   void RememberGroups();
@@ -154,10 +154,10 @@ bool FormPrinter::LoadForm() {
   fPages.forms = {{.form = fForm.get(),
                    .headerHeight = markers.PageHeader().Height(),
                    .reserve = static_cast<int16_t>(markers.Footer().Height() + lowest),
-                   .returnsTo = [this](int32_t record, int32_t position) {
+                   .returnsTo = [this](int32_t record) {
                      if (!fSelection) return;
                      KeepPrintedSelection(*fSelection);
-                     Load(record, position);
+                     Load(record);
                    }}};
   // Subforms show the records of this one, and areas may: charts, for example.
   bool showsItsRecords = false;
@@ -234,7 +234,7 @@ void FormPrinter::HoldRecord() {
   fAlone.emplace(own);
   KeepEnteredRecord(fState);
   HoldSelection();
-  Load(fState.record, fState.position);
+  Load(fState.record);
 }
 
 void FormPrinter::PrintSelection() {
@@ -244,11 +244,10 @@ void FormPrinter::PrintSelection() {
   // Related records would change under the one that is printed.
   if (!fFollow.manyToOne && !fFollow.oneToMany)
     fPages.drawsRecord = [this] { AskForRecordsBehind(fState.position, fState.table); };
-  for (int32_t position = 0; position < fState.selectionCount && !fPages.IsStopped(); ++position) {
+  for (int32_t position = 0; position < fState.selectionCount && !fPages.IsStopped();
+       position = fSelection->Position() + 1) {
     LoadSelected(position);
     if (!fState.isLoaded) continue;
-    const int32_t count = fState.selectionCount, record = fState.record;
-    const int32_t selection = fState.otherSelections;
     const int changed =
         fHeadersArePending || !UsesBreaks() ? fPrint.breakLevels + 1 : FirstChangedLevel();
     if (changed <= fPrint.breakLevels) {
@@ -264,16 +263,7 @@ void FormPrinter::PrintSelection() {
     PrintOneRecord(changed);
     if (UsesBreaks()) RememberGroups();
     fHeadersArePending = false;
-    // A method has met that others have deleted some, and the next ones have moved up.
-    if (fState.selectionCount < count - 1 && fState.otherSelections == selection) {
-      const int32_t place = FindSelectedRecord(record, fState.table);
-      position = place >= 0 ? place : fState.position;
-    }
-    // Or it has deleted the record itself.
-    if (fState.selectionCount != count - 1) continue;
-    const std::optional<int32_t> next = GetSelectedRecordNumber(position, fState.table);
-    if (!next) LoadPrintedRecord(next, fState.table, {});  // which ends the printing
-    if (next != record) --position;
+    KeepPrintedSelection(*fSelection);
   }
   ForgetRecordsAhead();
   if (!fState.isLoaded) ExchangeWithPrevious();
@@ -301,11 +291,11 @@ void FormPrinter::PrintEnd() {
   fPages.PrintFooter();
 }
 
-void FormPrinter::Load(std::optional<int32_t> record, int32_t position) {
+void FormPrinter::Load(std::optional<int32_t> record) {
   if (fAlone) fAlone->BringBack();  // it may be new, or changed
   LoadPrintedRecord(fAlone ? kKeepRecord : record, fState.table, fFollow);
   if (fWindows) fWindows->ShowEntered();
-  fState.position = position;
+  fState.position = fSelection->Position();
 }
 
 // The record before it stays at hand.
@@ -321,7 +311,7 @@ void FormPrinter::LoadSelected(int32_t position) {
                  .withoutLock = true};
     UnloadForNext(fState.table);
   }
-  Load(GetSelectedRecordNumber(position, fState.table), position);
+  Load(fSelection->Take(position));
 }
 
 // The sums of a group are printed with its last record.

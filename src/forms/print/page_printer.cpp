@@ -176,7 +176,7 @@ void PagePrinter::KeepRecordsDuring(const Methods& methods) const {
   struct Place {
     const PrintedForm& on;
     const TableState& state;
-    int32_t record = state.record, position = state.position, selections = state.otherSelections;
+    int32_t record = state.record, selections = state.otherSelections;
   };
   std::vector<Place> places;
   for (const PrintedForm& on : forms)
@@ -184,7 +184,7 @@ void PagePrinter::KeepRecordsDuring(const Methods& methods) const {
   const auto comeBack = [&places] {
     for (Place& one : places) {
       if (one.state.otherSelections == one.selections) continue;
-      one.on.returnsTo(one.record, one.position);
+      one.on.returnsTo(one.record);
       one.selections = one.state.otherSelections;
     }
     NoteSelections();

@@ -4,6 +4,7 @@
 #include <functional>
 #include <vector>
 
+#include "data/records/lists_behind.h"
 #include "forms/print/print_totals.h"
 #include "forms/print/printing_context.h"
 #include "lang/interp/process/runtime_error.h"
@@ -20,7 +21,8 @@ struct PrintedForm {
   int16_t reserve = 0;       // kept free at the bottom of each page
   // Back to the record behind methods that have looked for others of its table, say, to count them.
   // None: they choose what is printed.
-  std::function<void(int32_t record, int32_t position)> returnsTo = {};
+  std::function<void(int32_t record)> returnsTo = {};
+  WalkedSelection* rows = nullptr;  // of a subform whose methods may look for others
 };
 
 class PagePrinter {

@@ -111,7 +111,8 @@ bool ReportRows::Fetch() {
 }
 
 bool ReportRows::MakeRecordCurrent() {
-  const std::optional<int32_t> record = GetSelectedRecordNumber(fPosition, fState.table);
+  const std::optional<int32_t> record =
+      fSelection ? fSelection->Take(fPosition) : GetSelectedRecordNumber(fPosition, fState.table);
   if (fStandIns && record) {
     fHasFailed = !fStandIns->MakeCurrent(fPosition, *record);
     return !fHasFailed;
@@ -176,7 +177,11 @@ void ReportRows::WorkOut(Column& column) {
   // The next columns belong to the same record and those that it relates to, and the next rows to
   // the same selection, whatever a method has looked for.
   DatabaseErrorValue() = 0;
-  if (fSelection) fSelection->Keep();
+  if (fSelection) {
+    fSelection->Keep();
+    const int32_t next = fSelection->Position() + 1;
+    if (std::exchange(fPosition, next) != next) fRows = fRow;  // the next ones have moved up
+  }
   fHasFailed |= DatabaseErrorValue() != 0;
   if (!fWindows || fHasFailed || CountRecordChanges() == changesBefore) return;
   Load(record);
