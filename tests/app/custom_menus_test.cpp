@@ -336,7 +336,7 @@ menubar 1
     menu "Work" "Work"
     wait obj "Text"
     menu 1 1
-    idle 20
+    wait obj "Text"
     key escape
     idle 20
     key cmd+q
