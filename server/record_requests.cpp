@@ -61,8 +61,9 @@ class RelatedLoader {
 
   void Follow(int table, const RecordView& record) {
     fVisited.Add(int16_t(table));
+    const TableSet before = fVisited;
     if (fFollowsManyToOne) FollowToOne(table, record);
-    if (fFollowsOneToMany) FollowToMany(table, record);
+    if (fFollowsOneToMany) FollowToMany(table, record, before);
   }
 
   const ByteWriter& Entries() const { return fEntries; }
@@ -94,52 +95,56 @@ class RelatedLoader {
   void FollowToOne(int table, const RecordView& record) {
     for (const Relation& relation : RelationsFrom(table)) {
       const int related = relation.relatedTable;
-      const auto list = fLists.find(related);
-      const bool isListed = list != fLists.end();
+      const bool isListed = fListed.Has(int16_t(related));
       if ((fVisited.Has(int16_t(related)) && !isListed) || !IsAutomatic(relation, true)) continue;
       fVisited.Add(int16_t(related));
       const int32_t number = RelatedRecord(fRecords, relation, record, fProgress);
-      if (!isListed) {
-        Select(related, number < 0 ? RecordSet() : RecordSet{number}, number);
-      } else if (number >= 0) {
-        PutInHand(related, number, list->second);
-        fLists.erase(list);
-      }
+      if (!isListed) Select(related, number < 0 ? RecordSet() : RecordSet{number});
+      if (number >= 0) PutInHand(related, number);
       const LoadedRecord found(fRecords.Load(related, number));
       if (found.isThere) Follow(related, found.view);
     }
   }
 
-  void FollowToMany(int table, const RecordView& record) {
+  // `before`: tables that were visited before the record's own relations. It may name one of those
+  // that belong to it, which stays in hand.
+  void FollowToMany(int table, const RecordView& record, const TableSet& before) {
     for (int other = 1; other <= fSchema.TableCount(); ++other) {
-      if (fVisited.Has(int16_t(other))) continue;
+      if (before.Has(int16_t(other))) continue;
       const std::vector<Relation> relations = RelationsFrom(other);
       const auto relation = std::find_if(relations.begin(), relations.end(), [&](const auto& r) {
         return r.relatedTable == table && IsAutomatic(r, false);
       });
       if (relation == relations.end()) continue;
       fVisited.Add(int16_t(other));
-      fLists[other] = fEntries.Size();
-      Select(
-          other,
-          RecordsWithValues(fRecords, other, relation->field,
-                            ReadValues(record, fSchema, table, relation->relatedField), fProgress),
-          -1);
+      if (!fInHand.Has(int16_t(other))) fListed.Add(int16_t(other));
+      Select(other, RecordsWithValues(fRecords, other, relation->field,
+                                      ReadValues(record, fSchema, table, relation->relatedField),
+                                      fProgress));
     }
   }
 
-  void Select(int table, RecordSet records, int32_t current) {
-    fEntries.U16(uint16_t(table));
-    fEntries.U32(uint32_t(current));
-    fEntries.U16(current >= 0 && !TakeLock(fSession, table, current, false));
-    fEntries.U32(uint32_t(records.size()));
+  // Of an entry: the table, its current record, whether that has no lock, and how many are
+  // selected.
+  static constexpr size_t kRecordAt = 2, kWithoutLockAt = 6, kCountAt = 8;
+
+  void Select(int table, RecordSet records) {
+    const auto [entry, isNew] = fPlaces.try_emplace(table, fEntries.Size());
+    if (isNew) {
+      fEntries.U16(uint16_t(table));
+      fEntries.U32(uint32_t(-1));
+      fEntries.Zeros(sizeof(uint16_t) + sizeof(uint32_t));
+    }
+    fEntries.SetU32(entry->second + kCountAt, uint32_t(records.size()));
     fSession.work.tables[table].Select(std::move(records));
   }
 
-  void PutInHand(int table, int32_t record, size_t entry) {
-    fEntries.SetU32(entry + sizeof(int16_t), uint32_t(record));
-    fEntries.SetU16(entry + sizeof(int16_t) + sizeof(int32_t),
-                    !TakeLock(fSession, table, record, false));
+  void PutInHand(int table, int32_t record) {
+    fInHand.Add(int16_t(table));
+    fListed.Remove(int16_t(table));
+    const size_t entry = fPlaces.at(table);
+    fEntries.SetU32(entry + kRecordAt, uint32_t(record));
+    fEntries.SetU16(entry + kWithoutLockAt, !TakeLock(fSession, table, record, false));
   }
 
   Session& fSession;
@@ -149,9 +154,9 @@ class RelatedLoader {
   const bool fFollowsManyToOne, fFollowsOneToMany;
   TableSet fVisited;
   ByteWriter fEntries;
-  // The entries of tables that list what belongs to a record. The one of them, or the other one,
-  // that a later relation names is put in hand there, and the list stays.
-  std::map<int, size_t> fLists;
+  std::map<int, size_t> fPlaces;  // of the entries, by table
+  // Tables that list what belongs to a record have none in hand until another relation names one.
+  TableSet fInHand, fListed;
 };
 
 Result LoadWithRelated(Call& call) {

@@ -250,6 +250,27 @@ TEST_F(RelatedRecordsTest, AreThereAlsoWhereOthersOfTheirTableAreListed) {
   }
 }
 
+// As a firm's owner, who works there or elsewhere.
+TEST_F(RelatedRecordsTest, StayInHandAmongThoseThatBelongToTheRecord) {
+  ASSERT_TRUE(SetFieldAutoRelations(GetTable(kPeople), kFirmOfPerson, RelationChange::kNone,
+                                    RelationChange::kAutomatic));
+  const struct {
+    int32_t firm;
+    const char* owner;
+    int32_t people;
+  } kCases[] = {
+      {0, "Ann", 2}, {1, "Bob", 0}, {2, "none", 0}, {0, "Ann", 2}, {kNewRecord, "none", 0}};
+  for (const auto& [firm, owner, people] : kCases) {
+    for (const int32_t record : {firm, kKeepRecord}) {
+      LoadRecord(record, kFirms, kAllRelations);
+      EXPECT_EQ(State(kPeople).isLoaded ? Text(kPeople, 2) : "none", owner) << firm;
+      EXPECT_EQ(State(kPeople).selectionCount, people) << firm;
+    }
+    LoadRecord(kKeepRecord, kFirms, {.oneToMany = true});
+    EXPECT_EQ(State(kPeople).isLoaded ? Text(kPeople, 2) : "none", owner) << firm;
+  }
+}
+
 // While the user looked at the list of those that there are.
 TEST_F(RelatedRecordsTest, LeaveTheFieldAloneWhenOthersHaveDeletedTheChosenOne) {
   LoadRecord(kZed, kPeople, kAllRelations);
