@@ -43,6 +43,17 @@ inline std::string ExecuteMethod(const std::string& name) {
          "\"\nclick obj \"bex\"\ngone \"Execute Method\"\n";
 }
 
+// From then on every record is entered in a transaction.
+inline constexpr char kAutomaticTransactions[] = R"(
+    key cmd+,
+    wait "Preferences"
+    click obj "ftab" "Program"
+    click obj "ftab" "Entry"
+    click obj "bautotrans"
+    click obj "bOK"
+    gone "Preferences"
+)";
+
 // What a script has written under this name, and where. Its files lie in ZV_SHOTS, or else in the
 // test's home.
 std::string ReadScriptFile(std::string_view name);

@@ -61,16 +61,6 @@ constexpr char kRenameFirst[] = R"(
     type "Bergen"
 )";
 
-constexpr char kAutomaticTransactions[] = R"(
-    key cmd+,
-    wait "Preferences"
-    click obj "ftab" "Program"
-    click obj "ftab" "Entry"
-    click obj "bautotrans"
-    click obj "bOK"
-    gone "Preferences"
-)";
-
 // The method that opens the first firm.
 const std::pair<std::string, std::string> kShowFirms(
     "show.txt", "Select all records([Firms])\nModify record([Firms])\n");

@@ -2,6 +2,9 @@
 // else.
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <string>
+
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
 
@@ -116,6 +119,68 @@ TEST(RefusedWork, OnRelatedRecordsIsToldOnceForAList) {
     key escape
     key cmd+q
   )");
+}
+
+// The form adds up the rows that it lists, and those are stored. One that was added is gone.
+TEST(RefusedWork, OnATransactionLeavesTheRowsFromBefore) {
+  const std::string home = TestHomeFolder() + "/";
+  std::ofstream(home + "firm.form") << R"(form "Entry"
+field Total at 10,10 60x22
+field Note at 80,10 60x22
+subform Invoices at 10,40 300x110 table=Invoices list="List"
+button bFine "OK" at 90,170 70x20 action=accept
+method <<
+If (Form event=3)
+[Firms]Total:=Sum([Invoices]Amount)
+End if
+>>
+)";
+  std::ofstream(home + "rows.form") << "form \"List\"\nmarkers header 0 detail 20 break 20 footer "
+                                       "40\nfield Amount at 6,2 200x16\n";
+  std::ofstream(home + "firms.csv") << "ID\n1\n";
+  std::ofstream(home + "invoices.csv") << "Firm,Amount\n1,20\n1,3\n";
+  ServerProcess server(R"(
+database "Bills"
+start user
+table 1 "Firms"
+  field 1 "ID" longint unique
+  field 2 "Total" longint
+  field 3 "Note" alpha 10
+table 2 "Invoices"
+  field 1 "Firm" longint -> 1.1 auto-one auto-many copy
+  field 2 "Amount" longint
+form 1 "Entry" input from firm.form
+form 2 "List" output from rows.form
+user 1 "Designer" window 24 72 560 400
+user 2 "Administrator"
+data 1 from firms.csv
+data 2 from invoices.csv
+)");
+  const std::string refusals[] = {"12 -10605 0 1", ""};
+  size_t next = 0;
+  ExpectCleanRun(RunClientWithPause(server, std::string(kAutomaticTransactions) + R"(
+    click "Firms: 1 of 1" 60 30 x2
+    wait obj "bFine"
+    menu "Records" "Add Row"
+    idle 10
+    type "500"
+    key tab
+    click obj "Note"
+    type "x"
+    pause
+    click obj "bFine"
+    png transaction_refused.png
+    key return
+    png rows_from_before.png
+    pause
+    click obj "bFine"
+    gone obj "bFine"
+    key cmd+q
+  )",
+                                    [&](pid_t) { server.Refuse(refusals[next++]); }));
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find("(1, 23, \"x\")"), dump.npos) << dump;
 }
 
 }  // namespace

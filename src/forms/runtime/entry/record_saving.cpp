@@ -1,4 +1,5 @@
 // How the record of an entry is stored.
+#include "data/records/current_record.h"
 #include "data/records/drawn_records.h"
 #include "data/records/lost_locks.h"
 #include "data/records/record_errors.h"
@@ -46,6 +47,8 @@ bool EntryRecord::ValidateOwnTransaction(const std::vector<TableState*>& saved) 
   const TableState& own = *StateOfTable(fEntry.tableNumber);
   FailRecord(kRecordNotSaved, DatabaseErrorValue(), own.table, own.record);
   for (TableState* state : saved) CountAsUnsaved(*state);
+  // Rows that were added are gone, and the form adds up those that it lists.
+  LoadRecord(kKeepRecord, own.table, {.oneToMany = true});
   return false;
 }
 
