@@ -1149,15 +1149,17 @@ TEST_P(ProgramPrintsRefused, Nothing) {
   const std::string name = TestHomeFolder() + "/forms/invoices-statement.form",
                     place = "method <<\n";
   const bool looksForOthers = std::string_view(GetParam()).starts_with("84");
-  if (looksForOthers) {
-    std::string form = ReadTestFile(name);
+  const bool showsFirms = GetParam()[0] == '2' || GetParam()[0] == '7';
+  std::string form = ReadTestFile(name);
+  if (looksForOthers)
     form.insert(form.find(place) + place.size(), "Query([Invoices];[Invoices]ID;=;1)\n");
-    std::ofstream(name) << form;
-  }
+  if (showsFirms) form.insert(form.find(place), "field [Companies]Turnover at 90,191 10x16\n");
+  std::ofstream(name) << form;
   std::ofstream(TestHomeFolder() + "/methods/hear.txt") << "vHeard:=vHeard+1\n";
   std::ofstream(TestHomeFolder() + "/methods/report.txt")
       << "Set error method(\"Hear\")\nvHeard:=0\nQuery([Invoices];[Invoices]Company;<;25)\n"
-         "Output form([Invoices];\"Statement\")\nPrint selection([Invoices];*)\n$records:=OK\n"
+      << (showsFirms ? "Order by([Invoices]Company;>;[Invoices]Date;>)\n" : "")
+      << "Output form([Invoices];\"Statement\")\nPrint selection([Invoices];*)\n$records:=OK\n"
          "Print labels([Invoices];*)\n$labels:=OK\n$log:=Create document(\""
       << log << "\")\nSend text($log;Number to text($records)+Number to text($labels)+"
       << "Number to text(vHeard))\nClose document($log)\n";
@@ -1179,9 +1181,11 @@ key cmd+q
 }
 
 // A record can't be read, nobody knows which ones come behind the first 64, or which ones they were
-// before a method has looked for others.
+// before a method has looked for others, or a firm can't be read to which one belongs, or not be
+// found again for its total.
 INSTANTIATE_TEST_SUITE_P(OneRecord, ProgramPrintsRefused,
-                         testing::Values("89 -10605 2", "37 -10605 1\n5 -10605", "84 -10605 0 1"));
+                         testing::Values("89 -10605 2", "37 -10605 1\n5 -10605", "84 -10605 0 1",
+                                         "2 -10605 7", "79 -10605 1 1\n89 -10605 74"));
 
 // Else nobody else could print until the user quits.
 TEST_F(ProgramPrints, TheDocumentOfAMethodThatRunsAtTheStartAtOnce) {

@@ -62,6 +62,7 @@ class WalkedSelection {
   WalkedSelection(const WalkedSelection&) = delete;
   WalkedSelection& operator=(const WalkedSelection&) = delete;
 
+  int16_t Table() const { return fSelection.Table(); }
   // To be called behind the methods. True: they have selected others, whose record is in hand yet.
   bool Keep();
 

@@ -13,6 +13,7 @@
 #include "data/records/lists_behind.h"
 #include "data/records/record_errors.h"
 #include "data/records/records_ahead.h"
+#include "data/records/related_records.h"
 #include "data/records/selection.h"
 #include "data/records/selection_order.h"
 #include "data/structure/tables.h"
@@ -32,6 +33,7 @@
 #include "shell/printing/print_progress.h"
 #include "shell/session.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/last_error.h"
 
 namespace zv {
 namespace {
@@ -289,6 +291,7 @@ void FormPrinter::PrintEnd() {
     PrintAreaWithRoom(kEventPrintBreak,
                       [](const PrintMarkers& m) { return m.BreakArea(m.breakAreas); });
   fPages.PrintFooter();
+  StopUnlessRelatedAreRead(fState.table);
 }
 
 void FormPrinter::Load(std::optional<int32_t> record) {
@@ -320,7 +323,7 @@ void FormPrinter::ExchangeWithPrevious() {
   const int32_t changeCount = fState.changeCount;
   std::swap(static_cast<CurrentRecord&>(fState), fPrevious);
   fState.changeCount = changeCount + 1;
-  if (fFollow.manyToOne) LoadRecord(kKeepRecord, fState.table, {.manyToOne = true});
+  if (fFollow.manyToOne) LoadPrintedRecord(kKeepRecord, fState.table, {.manyToOne = true});
   if (fWindows) fWindows->ShowEntered();
 }
 
@@ -366,6 +369,7 @@ void FormPrinter::PrintAreaWithRoom(int32_t event, const PagePrinter::BandOf& ba
   const int room = fPages.Limit() - fPages.Position() - Main().form->markers.Footer().Height();
   if (bandOf(Main().form->markers).Height() > room) fPages.BreakPage();
   fPages.PrintBesideRecord([&] { fPages.PrintArea(Main(), event, bandOf); });
+  StopUnlessRelatedAreRead(fState.table);
 }
 
 void FormPrinter::PrintBreakFooters(int lastLevel) {
@@ -401,7 +405,18 @@ void LoadPrintedRecord(std::optional<int32_t> record, int16_t table, FollowRelat
   if (DatabaseErrorValue() != 0) StopPrinting();
 }
 
+// They are read when something asks for their fields, which are empty where that fails. So they are
+// where others have deleted one in between, which is no error.
+void StopUnlessRelatedAreRead(int16_t table) {
+  for (const TableState* related : ListRecordsLedFrom(table)) {
+    if (!IsStandIn(*related)) continue;
+    if (LoadRecordCopy(related->record, related->table) || LastError != kRecordLockedError)
+      return StopPrinting();
+  }
+}
+
 void KeepPrintedSelection(WalkedSelection& selection) {
+  StopUnlessRelatedAreRead(selection.Table());
   DatabaseErrorValue() = 0;
   selection.Keep();
   if (DatabaseErrorValue() != 0) StopPrinting();

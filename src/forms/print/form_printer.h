@@ -25,7 +25,11 @@ void ShowPrintingInTitle(int16_t table, bool isPrinting);
 // deleted it; one that can't be read ends the printing.
 void LoadPrintedRecord(std::optional<int32_t> record, int16_t table, FollowRelations follow);
 
-// Behind methods. One that can't be selected again ends the printing.
+// Behind each record of the table. What was printed lacks the fields of related ones that couldn't
+// be read, which has been reported.
+void StopUnlessRelatedAreRead(int16_t table);
+
+// The same, and behind methods. One that can't be selected again ends the printing, too.
 void KeepPrintedSelection(WalkedSelection& selection);
 
 // Ends with the OK code 1 when all was printed, else 0.
