@@ -665,11 +665,12 @@ TEST_F(ProgramReports, GoWhereMethodsSayThoughTheyWereSetUp) {
 TEST(ProgramReportsToAFile, KeepItWhenTheMethodPrintsMore) {
   const std::string database = PrepareSample(), document = TestHomeFolder() + "/mine.pdf";
   std::ofstream(TestHomeFolder() + "/methods/report.txt")
-      << "Set print option(9;3;\"" + document + "\")\n"
-         "$report:=New report area([Companies])\n"
-         "Insert report column($report;1;\"[Companies]Name\")\nSet report option($report;1;0)\n"
-         "Run report($report)\nClose report area($report)\n"
-         "Query([People];[People]ID;=;1)\nPrint selection([People];*)\n";
+      << "Set print option(9;3;\"" + document +
+             "\")\n"
+             "$report:=New report area([Companies])\n"
+             "Insert report column($report;1;\"[Companies]Name\")\nSet report option($report;1;0)\n"
+             "Run report($report)\nClose report area($report)\n"
+             "Query([People];[People]ID;=;1)\nPrint selection([People];*)\n";
   ExpectCleanRun(ServerProcess(database),
                  "wait \"Companies\"\n" + ExecuteMethod("Report") + "idle 30\nkey cmd+q\n");
   const std::string read = "pdftotext -layout '" + document + "' '" + document + ".txt'";
@@ -700,6 +701,31 @@ key cmd+q
     ASSERT_EQ(std::system(read.c_str()), 0);
     EXPECT_NE(ReadTestFile(document + ".txt").find("555-0001"), std::string::npos) << before;
   }
+}
+
+// Long whole numbers come with the firms themselves.
+TEST_F(ProgramReports, NothingWhereTheNumbersOfAFirmCannotBeRead) {
+  std::string database = PrepareSample();
+  const std::string last = "field 9 \"Rating\" integer\n", log = TestHomeFolder() + "/log.txt",
+                    report = TestHomeFolder() + "/report.txt";
+  database.insert(database.find(last) + last.size(), "  field 10 \"Stock\" int64\n");
+  std::ofstream(TestHomeFolder() + "/methods/hear.txt") << "vHeard:=1\n";
+  std::ofstream(TestHomeFolder() + "/methods/report.txt")
+      << "Set error method(\"Hear\")\nSelect all records([Invoices])\n"
+         "$report:=New report area([Invoices])\n"
+         "Insert report column($report;1;\"[Companies]Stock\")\n"
+         "Set report output($report;2;\""
+      << report << "\")\nRun report($report)\n$ok:=OK\nClose report area($report)\n"
+      << "$log:=Create document(\"" << log
+      << "\")\nSend text($log;Number to text($ok))\nClose document($log)\n";
+  database += "\nmethod \"Hear\" from methods/hear.txt\n";
+  const ServerProcess server(database);
+  ExpectCleanRun(RunClientWithPause(server,
+                                    "wait \"Companies\"\npause\n" + ExecuteMethod("Report") +
+                                        "wait \"Companies\"\nidle 10\nkey cmd+q\n",
+                                    [&](pid_t) { server.Refuse("2 -10605 600 1"); }));
+  EXPECT_EQ(ReadTestFile(log), "0");
+  EXPECT_FALSE(std::filesystem::exists(report));
 }
 
 }  // namespace

@@ -18,6 +18,7 @@
 #include "net/link/kept_ok.h"
 #include "net/link/process_status.h"
 #include "net/link/query_lines.h"
+#include "toolbox/core/last_error.h"
 #include "toolbox/core/run_state.h"
 #include "toolbox/core/text_keys.h"
 
@@ -334,6 +335,14 @@ std::vector<TableState*> ListRecordsLedFrom(int16_t table) {
   add(table);
   for (size_t i = 0; i < led.size(); ++i) add(led[i]->table);
   return led;
+}
+
+// What others have deleted in between is empty as well, which is no error.
+bool AreRelatedRead(int16_t table) {
+  return std::ranges::none_of(ListRecordsLedFrom(table), [](const TableState* related) {
+    return IsStandIn(*related) &&
+           (LoadRecordCopy(related->record, related->table) || LastError != kRecordLockedError);
+  });
 }
 
 void UnloadRecordsLedFrom(int16_t table, LoadContext& context) {

@@ -30,6 +30,9 @@ std::vector<TableState*> StatesOf(const TableSet& tables);  // in the running pr
 // The current records to which relations have led from that of the table, one after the other; none
 // that a form is open for.
 std::vector<TableState*> ListRecordsLedFrom(int16_t table);
+// They are read when something asks for their fields. False: one couldn't be, which has been
+// reported, and its fields were empty.
+[[nodiscard]] bool AreRelatedRead(int16_t table);
 // The table has no record any more: those go that relations have led to from there, and on.
 void UnloadRecordsLedFrom(int16_t table, LoadContext& context);
 

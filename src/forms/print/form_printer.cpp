@@ -33,7 +33,6 @@
 #include "shell/printing/print_progress.h"
 #include "shell/session.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/last_error.h"
 
 namespace zv {
 namespace {
@@ -405,14 +404,8 @@ void LoadPrintedRecord(std::optional<int32_t> record, int16_t table, FollowRelat
   if (DatabaseErrorValue() != 0) StopPrinting();
 }
 
-// They are read when something asks for their fields, which are empty where that fails. So they are
-// where others have deleted one in between, which is no error.
 void StopUnlessRelatedAreRead(int16_t table) {
-  for (const TableState* related : ListRecordsLedFrom(table)) {
-    if (!IsStandIn(*related)) continue;
-    if (LoadRecordCopy(related->record, related->table) || LastError != kRecordLockedError)
-      return StopPrinting();
-  }
+  if (!AreRelatedRead(table)) StopPrinting();
 }
 
 void KeepPrintedSelection(WalkedSelection& selection) {

@@ -9,6 +9,7 @@
 #include "data/records/form_settings.h"
 #include "data/records/formula_records.h"
 #include "data/records/record_host.h"
+#include "data/records/related_records.h"
 #include "data/records/selection.h"
 #include "lang/interp/process/runtime_error.h"
 #include "lang/interp/run/interpreter_errors.h"
@@ -196,6 +197,8 @@ bool ReportRows::Next() {
     ++fPosition;
     if (fNeedsRecords ? !fState.isLoaded : fArrays && fArrays->IsGone(fRow)) continue;
     for (Column& column : fColumns) ReadValue(column);
+    fHasFailed = fWindows && !AreRelatedRead(fState.table);  // before methods look for others
+    if (fHasFailed) return false;
     for (Column& column : fColumns)
       if (column.way == kByFormula) WorkOut(column);
     return !fHasFailed;
