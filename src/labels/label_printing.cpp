@@ -55,7 +55,7 @@ class PrintedRecords {
  public:
   explicit PrintedRecords(TableState& state)
       : fState(state),
-        fRows(state.table),
+        fInHand(state.table),
         fPrinted(state.table),
         fWindows(GetTable(state.table), kFollow),
         fSelection(state) {}
@@ -85,7 +85,7 @@ class PrintedRecords {
   }
 
   TableState& fState;
-  const RowsOfOpenRecord fRows;
+  const RecordsInHand fInHand;
   const StPrintedTable fPrinted;
   const StWindowsAside fWindows;
   WalkedSelection fSelection;

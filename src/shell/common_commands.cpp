@@ -62,7 +62,7 @@ bool RunAboutMethod() {
   PollServer();
   const int16_t method = gLanguageHost.FindProjectMethod(gAboutMethod);
   if (method == 0) return false;
-  const ShownRecords shown;
+  const RecordsInHand inHand;
   RunMethodHere(method);
   return true;
 }

@@ -465,6 +465,68 @@ End while
   }
 }
 
+// A method has looked for firms, people and invoices, prints some of them, and changes the others
+// behind that, or goes on through them: it would mark those that the paper has shown.
+TEST_F(ProgramPrints, AndAMethodGoesOnWithAllThatItHadInHand) {
+  struct Printed {
+    const char *table, *form, *others[2];
+  };
+  constexpr Printed kPrinted[] = {{"Companies", "Data Sheet", {"People", "Invoices"}},
+                                  {"People", "Badge", {"Companies", "Invoices"}}};
+  constexpr const char* kWays[] = {
+      "Print selection([%];*)", "Print record([%];*)", "Print labels([%];*)",
+      "$r:=New report area([%])\nInsert report column($r;1;\"[Companies]Name\")\n"
+      "Insert report column($r;2;\"LookAround\")\nSet report option($r;1;0)\n"
+      "Run report($r)\nClose report area($r)"};
+  // Of one of the others: its record is changed, none is in hand, or a loop has passed the last
+  // one.
+  constexpr const char* kHands[] = {"[%]ID:=[%]ID+10000", "Unload record([%])",
+                                    "Last record([%])\nNext record([%])"};
+  const auto fill = [](std::string text, const std::string& table) {
+    for (size_t at; (at = text.find('%')) != text.npos;) text.replace(at, 1, table);
+    return text;
+  };
+  std::string method, database = PrepareSample();
+  for (const Printed& one : kPrinted)
+    for (const std::string way : kWays)
+      for (const std::string hand : kHands) {
+        std::string state = "\"\"";
+        for (const char* table : one.others)
+          state += fill(
+              "+Number to text([%]ID)+\" at \"+Number to text(Selected record number([%]))+"
+              "\" of \"+Number to text(Records in selection([%]))+\" \"",
+              table);
+        method +=
+            "Query([Companies];[Companies]ID;<;4)\nQuery([People];[People]ID;>;234)\n"
+            "Query([Invoices];[Invoices]ID;>;350)\nOrder by([Invoices]ID;<)\n";
+        for (const char* table : one.others) method += fill(hand, table) + "\n";
+        method += "vBefore:=" + state + "\nOutput form([" + one.table + "];\"" + one.form +
+                  "\")\n" + fill(way, one.table) + "\nIf (vBefore#(" + state + "))\nvLog:=vLog+\"" +
+                  one.table + ", " + way.substr(0, 13) + ", " + hand.substr(0, 6) +
+                  ": \"+vBefore+\"-> \"+" + state + "+Character(10)\nEnd if\n";
+      }
+  AddForm(database, "2 \"Badge\" paper", R"(markers header 0 detail 20 break 20 footer 20
+field Hours at 0,2 200x16
+field [Companies]Name at 210,2 200x16
+)");
+  const std::string home = TestHomeFolder(), log = home + "/log.txt";
+  database += "\nmethod \"LookAround\" from methods/look-around.txt\n";
+  std::ofstream(home + "/methods/look-around.txt")
+      << "Query([Invoices];[Invoices]ID;=;1)\n$0:=[Invoices]ID\n";
+  std::ofstream(home + "/methods/report.txt")
+      << "vLog:=\"\"\n" + method + "$log:=Create document(\"" + log +
+             "\")\nSend text($log;vLog+\"Done\")\nClose document($log)\n";
+  const ServerProcess server(database);
+  for (const std::string front : {"Companies", "Products"}) {
+    std::filesystem::remove(log);
+    ExpectCleanRun(server, "wait \"Companies\"\n" +
+                               std::string(front == "Products" ? "click \"Tables\" 90 112\n" : "") +
+                               "wait \"" + front + ": \"\n" + ExecuteMethod("Report") + "wait \"" +
+                               front + ": \"\nkey cmd+q\n");
+    EXPECT_EQ(ReadTestFile(log), "Done") << front;
+  }
+}
+
 // A method goes through the list of people in front, and a button stands in the form of one.
 TEST_F(ProgramPrints, TheRowsOfEachFirmWhateverIsOpenOfTheirTable) {
   const std::string database = PrepareSample(), name = "/forms/people-entry.form";

@@ -180,10 +180,36 @@ RowsOfOpenRecord::RowsOfOpenRecord(const TableSet& tables) : fRecords(tables) {
   }
 }
 
-ShownRecords::ShownRecords() {
-  for (const auto& state : gRecordHost.Current().tables)
-    if (IsListOpen(state->table) || SelectedForRecords().Has(state->table))
-      fSelections.emplace_back(*state);
+RecordsInHand::RecordsInHand(int16_t printed) {
+  TableSet kept;
+  for (const auto& state : gRecordHost.Current().tables) {
+    if (state->table == printed) continue;
+    Before& before =
+        fBefore.emplace_back(state->table, state->isLoaded, state->ledFrom, state->position);
+    // Most tables have nothing, which takes no request.
+    if (state->isLoaded || state->selectionCount > 0 || SelectedForRecords().Has(state->table))
+      kept.Add(state->table);
+    else
+      before.nothing = *state;
+  }
+  fKept.emplace(kept);
+}
+
+RecordsInHand::~RecordsInHand() {
+  fKept.reset();
+  for (Before& before : fBefore) {
+    TableState* state = StateOfTable(before.table);
+    if (!state) continue;  // the process is ending
+    if (!before.isLoaded) UnloadCurrentRecord(before.table);
+    if (before.nothing && state->selectionChanges != before.nothing->selectionChanges) {
+      if (state->selectionCount > 0) SetSelectionSize(before.table, 0);
+      SelectedForRecords().Remove(before.table);
+      before.nothing->selectionStamp = state->selectionStamp;
+      static_cast<KnownSelection&>(*state) = std::move(*before.nothing);
+    }
+    state->position = before.position;
+    if (state->isLoaded) state->ledFrom = before.ledFrom;  // relations may have led there meanwhile
+  }
 }
 
 // --- Behind forms ---

@@ -95,15 +95,28 @@ class RowsOfOpenRecord {
   std::list<WalkedSelection> fSelections;
 };
 
-// While methods run that look others up beside lists and forms, where nobody has asked for these.
-// The user goes on with his open records, his lists, and what belongs to the record in front.
-class ShownRecords {
+// While records of a table are printed, or methods run that look others up where nobody has asked
+// for these, as on a page or for a tip. Behind them a method goes on with the records and
+// selections that it had in hand before, of all other tables, and the user with his open records
+// and lists.
+class RecordsInHand {
  public:
-  ShownRecords();
+  static constexpr int16_t kNone = 0;
+  explicit RecordsInHand(int16_t printed = kNone);
+  ~RecordsInHand();
+  RecordsInHand(const RecordsInHand&) = delete;
+  RecordsInHand& operator=(const RecordsInHand&) = delete;
 
  private:
-  const OpenRecords fOpen;
-  std::list<WalkedSelection> fSelections;
+  struct Before {
+    int16_t table;
+    bool isLoaded;
+    int16_t ledFrom;
+    int32_t position;
+    std::optional<KnownSelection> nothing;  // was selected
+  };
+  std::vector<Before> fBefore;
+  std::optional<RowsOfOpenRecord> fKept;
 };
 
 // While a form is open that a method shows. Current records come back, too.

@@ -104,7 +104,7 @@ class FormPrinter {
   int32_t fFormStamp = 0;
   PagePrinter fPages;
   FollowRelations fFollow;
-  std::optional<RowsOfOpenRecord> fRows;
+  std::optional<RecordsInHand> fInHand;
   std::optional<StWindowsAside> fWindows;
   std::optional<WalkedSelection> fSelection;  // none: the first page's head is still to come
   bool fIsInOrder = false;                    // unless that head has selected others
@@ -199,7 +199,7 @@ void FormPrinter::PrintDocument() {
     fPrint.totals.CollectFormTotals(*fForm);
   }
   if (!LoadForm() || !fPages.Begin()) return;
-  fRows.emplace(fState.table);
+  fInHand.emplace(fState.table);
   if (fRequest.currentRecordOnly) HoldRecord();
   fPages.keepsRows = fFollow.oneToMany;
   fPages.PrintBesideRecord([this] {
@@ -216,7 +216,7 @@ void FormPrinter::PrintDocument() {
     LastOrderOf(fState.table) = {.sort = fOrder.sort, .selection = fState.otherSelections};
   fAlone.reset();
   fWindows.reset();  // before they are drawn again
-  fRows.reset();
+  fInHand.reset();
 }
 
 void FormPrinter::SetWindowsAside() {

@@ -3,26 +3,21 @@
 #include <memory>
 #include <utility>
 
-#include "data/records/named_selections.h"
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"
 #include "data/records/relations.h"
-#include "data/records/selection.h"
-#include "data/records/selection_order.h"
 #include "data/structure/tables.h"
 
 namespace zv {
 namespace {
 
-// What a method has looked up itself. On paper it would stand for all that lead to none.
-TableSet ListLookedUp(const TableSet& related, int16_t printed) {
+// What a method has looked up itself would stand for all that lead to none.
+void UnloadLookedUp(const TableSet& related, int16_t printed) {
   const RecordState& records = gRecordHost.Current();
-  TableSet tables;
   for (const auto& state : records.tables)
     if (related.Has(state->table) && state->table != printed && state->isLoaded &&
         state->ledFrom == 0 && !records.readOnlyTables.Has(state->table))
-      tables.Add(state->table);
-  return tables;
+      UnloadCurrentRecord(state->table);
 }
 
 }  // namespace
@@ -32,10 +27,7 @@ StWindowsAside::StWindowsAside(TableDefinition printed, FollowRelations follow)
   TableSet& marked = gRecordHost.Current().readOnlyTables;
   TableSet related, rows;
   MarkRelatedTables(related, printed);
-  if (follow.manyToOne) fLookedUp = ListLookedUp(related, fPrinted);  // else rows may show it
-  fInHand.emplace(fLookedUp);
-  for (const auto& state : gRecordHost.Current().tables)
-    if (fLookedUp.Has(state->table)) UnloadCurrentRecord(state->table);
+  if (follow.manyToOne) UnloadLookedUp(related, fPrinted);  // else rows may show it
   for (int16_t table = 1; table <= CountTables(); ++table) {
     if (table == fPrinted || !marked.Has(table)) continue;
     const TableState& state = *StateOfTable(table);
@@ -44,39 +36,22 @@ StWindowsAside::StWindowsAside(TableDefinition printed, FollowRelations follow)
     if (state.isLoaded && !isRelated && !isRow) continue;
     if (isRelated) fEntered.push_back({table, state.record});
     if (state.isLoaded && isRow) rows.Add(table);
-    fSelections.push_back({table, state});
+    fTables.Add(table);
     marked.Remove(table);
   }
   fRows.emplace(rows);
-  for (const Selection& one : fSelections)
-    if (rows.Has(one.table)) KeepEnteredRecord(*StateOfTable(one.table));
+  for (const TableState* state : StatesOf(rows)) KeepEnteredRecord(*state);
   if (!fEntered.empty()) fRecords.emplace(fPrinted, this);
-  for (Selection& one : fSelections) one.temporary = SaveSelectionAsTemporary(one.table);
   SendPeutLoadRec();
 }
 
 StWindowsAside::~StWindowsAside() {
-  for (Selection& one : fSelections) {
-    RestoreTemporarySelection(one.temporary, one.table);
-    UnloadCurrentRecord(one.table);
-    const TableState& state = *StateOfTable(one.table);
-    one.isBack = state.selectionCount == one.known.selectionCount;
-    one.isSorted = IsSelectionSorted(state);
-    one.known.selectionStamp = state.selectionStamp;
-    gRecordHost.Current().readOnlyTables.Add(one.table);
+  for (const TableState* state : StatesOf(fTables)) {
+    UnloadCurrentRecord(state->table);
+    gRecordHost.Current().readOnlyTables.Add(state->table);
   }
   fRecords.reset();
   fRows.reset();
-  // The lists stay where they are, unless others have deleted some, or the server can't say which
-  // they were.
-  for (Selection& one : fSelections) {
-    if (!one.isBack) continue;
-    if (one.isSorted) LastOrderOf(one.table).selection = one.known.otherSelections;
-    static_cast<KnownSelection&>(*StateOfTable(one.table)) = std::move(one.known);
-  }
-  fInHand.reset();
-  for (const auto& state : gRecordHost.Current().tables)
-    if (fLookedUp.Has(state->table)) state->ledFrom = 0;  // relations may have led there meanwhile
   SendPeutLoadRec();
 }
 

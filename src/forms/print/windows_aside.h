@@ -8,7 +8,6 @@
 #include "data/records/current_record.h"
 #include "data/records/drawn_records.h"
 #include "data/records/entered_record.h"
-#include "data/records/lists_behind.h"
 #include "data/records/table_state.h"
 #include "data/structure/table_definition.h"
 #include "net/protocol/table_set.h"
@@ -16,8 +15,8 @@
 namespace zv {
 
 // Relations leave tables alone whose lists and records are open in windows. While this lives they
-// load their records, too. Then the windows find everything again as it was, and methods what they
-// had in hand of the related tables.
+// load their records, too. Then the windows have their own records again. RecordsInHand around it
+// brings their selections back.
 class StWindowsAside {
  public:
   StWindowsAside(TableDefinition printed, FollowRelations follow);
@@ -35,17 +34,9 @@ class StWindowsAside {
     int16_t table;
     int32_t record;
   };
-  struct Selection {
-    int16_t table;
-    KnownSelection known;
-    int32_t temporary = 0;  // its number on the server
-    bool isBack = false, isSorted = false;
-  };
   const int16_t fPrinted;
-  TableSet fLookedUp;  // by a method
-  std::optional<RowsOfOpenRecord> fInHand;
+  TableSet fTables;  // that the windows show
   std::vector<Entered> fEntered;
-  std::vector<Selection> fSelections;
   std::optional<RelatedRecordsAside> fRecords;
   std::optional<EnteredRecords> fRows;  // while the printed records list their own
 };

@@ -52,7 +52,7 @@ ReportRows::~ReportRows() {
   UnloadCurrentRecord(fState.table);
   fSelection.reset();
   fWindows.reset();
-  fRowsOfForm.reset();
+  fInHand.reset();
   fLoads.reset();
   if (fHasPushed) PopCurrentRecord(fState.table);
   fState.position = fPositionBefore;
@@ -93,7 +93,7 @@ void ReportRows::PrepareRecords(const std::vector<QRSource>& sources) {
   if (FormulaRecords::MayReadColumns(fState.table, needs)) {
     fStandIns.emplace(fState, std::move(needs.fields));
   } else {
-    fRowsOfForm.emplace(fState.table);
+    fInHand.emplace(fState.table);
     fWindows.emplace(GetTable(fState.table), FollowRelations{.manyToOne = true});
     fSelection.emplace(fState);
   }

@@ -75,7 +75,7 @@ class ReportRows {
   int32_t fPositionBefore = 0;
   std::optional<SelectionColumns> fStandIns;
   std::optional<LoadsWithoutLock> fLoads;
-  std::optional<RowsOfOpenRecord> fRowsOfForm;
+  std::optional<RecordsInHand> fInHand;
   std::optional<StWindowsAside> fWindows;
   std::optional<WalkedSelection> fSelection;
 };

@@ -37,7 +37,7 @@ OwnedHandle AsHandle(std::string_view bytes) {
 
 // Pages are drawn at any time.
 OwnedValue RunMethodsOfFormula(Handle tokens) {
-  const ShownRecords shown;
+  const RecordsInHand inHand;
   return ExecuteFormula(tokens, {});
 }
 

@@ -24,7 +24,7 @@ void CallTipMethod(const DataTips& tips, int32_t area, int32_t chart, const Char
     value.type = kZvLongint;
     value.longint = number;
   }
-  const ShownRecords shown;
+  const RecordsInHand inHand;
   RunProjectMethod(method, {.parameters = parameters.slots});
 }
 
