@@ -514,6 +514,35 @@ key cmd+q
             "40\n");
 }
 
+// Its method looks for others of the same table. Neither the sheets nor the method that prints them
+// go on with those.
+TEST_F(ChartPagesTest, PrintASheetForEachRecordWhateverTheirFormulasLookFor) {
+  const std::string database =
+      PrepareSample() + "\nmethod \"Colleagues\" from methods/colleagues.txt\n";
+  std::ofstream(TestHomeFolder() + "/methods/colleagues.txt")
+      << "$firm:=[People]Company\nQuery([People];[People]Company;=;$firm)\n"
+         "$0:=Records in selection([People])\n";
+  std::ofstream(TestHomeFolder() + "/methods/report.txt") << R"lines(
+Declare text array(aMethods;1)
+aMethods{1}:="Colleagues"
+Set allowed methods(aMethods)
+Query([People];[People]ID;>;230)
+$page:=New chart page
+$text:=New chart text($page;30;20;500;50;"No.  of .")
+Insert chart reference($page;$text;8;8;"Colleagues";"")
+Insert chart field($page;$text;4;4;2;1;"")
+Print chart page($page;0;0)
+Print chart page for records($page;2;0;0)
+Close chart page($page)
+Query([Companies];[Companies]ID;<=;Records in selection([People]))
+)lines";
+  ExpectCleanRun(ServerProcess(database), "wait \"Companies\"\n" + ExecuteMethod("Report") +
+                                              "wait \"Companies: 10 of 120\"\nkey cmd+q\n");
+  const std::string sheets = Text("job-002");
+  for (int id = 231; id <= 240; ++id)
+    EXPECT_NE(sheets.find("No. " + std::to_string(id) + " of 2."), sheets.npos) << sheets;
+}
+
 // The dialog can't show formats that differ, and takes none of them away.
 TEST_F(ChartPagesTest, KeepFormatsThatNobodyHasChanged) {
   const auto insert = [](const std::string& field, const std::string& format) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -16,7 +17,7 @@
 #include "chart/editor/files/page_files.h"
 #include "data/records/current_record.h"
 #include "data/records/kept_records.h"
-#include "data/records/selection.h"
+#include "data/records/named_selections.h"
 #include "forms/print/form_printer.h"
 #include "forms/runtime/userenv/user_list.h"
 #include "shell/printing/print_job.h"
@@ -165,12 +166,13 @@ void PrintRecords(PageJob& job, ChartDocument& page, int16_t table) {
   const KeptRecords kept;
   const TableState& state = *StateOfTable(table);
   const LoadsWithoutLock looksOnly(*StateOfTable(table));
-  const int32_t count = state.selectionCount;
-  for (int32_t position = 0; position < count && !job.IsStopped(); ++position) {
-    LoadPrintedRecord(GetSelectedRecordNumber(position, table), table, {.manyToOne = true});
+  const std::optional<std::vector<int32_t>> records = GetSelectionRecordNumbers(table, {});
+  if (!records) return LoadPrintedRecord({}, table, {});  // which ends the printing
+  for (size_t i = 0; i < records->size() && !job.IsStopped(); ++i) {
+    LoadPrintedRecord((*records)[i], table, {.manyToOne = true});
     if (!state.isLoaded || job.IsStopped()) continue;
     RefreshReferences(page);
-    ShowPrintedRecord(position + 1, count);
+    ShowPrintedRecord(static_cast<int32_t>(i) + 1, static_cast<int32_t>(records->size()));
     job.Print(page);
   }
 }
