@@ -526,6 +526,32 @@ Query([Companies];[Companies]ID;<=;Records in selection([People]))
       << "who has a photo";
 }
 
+// The server can't select the list again, once a method has counted others for the first rows.
+TEST_F(ProgramReports, NothingWhoseListIsLostWhileItsColumnsAreMeasured) {
+  const std::string home = TestHomeFolder(), log = home + "/log.txt";
+  const std::string database = PrepareSample() +
+                               "\nmethod \"Colleagues\" from methods/colleagues.txt\n"
+                               "method \"Hear\" from methods/hear.txt\n";
+  std::ofstream(home + "/methods/hear.txt") << "vHeard:=vHeard+1\n";
+  std::ofstream(home + "/methods/colleagues.txt")
+      << "Query([People];[People]Company;=;[People]Company)\n$0:=Records in selection([People])\n";
+  std::ofstream(home + "/methods/report.txt")
+      << "Set error method(\"Hear\")\nvHeard:=0\nQuery([People];[People]ID;<;9)\n"
+         "$report:=New report area([People])\nInsert report column($report;1;\"Colleagues\")\n"
+         "Set report option($report;1;0)\nRun report($report)\n$ok:=OK\n"
+         "Close report area($report)\n$log:=Create document(\""
+      << log << "\")\nSend text($log;Number to text($ok)+\" \"+Number to text(vHeard))\n"
+      << "Close document($log)\n";
+  const ServerProcess server(database);
+  ExpectCleanRun(RunClientWithPause(server,
+                                    "wait \"Companies: 120 of 120\"\npause\n" +
+                                        ExecuteMethod("Report") +
+                                        "wait \"Companies: 120 of 120\"\nkey cmd+q\n",
+                                    [&](pid_t) { server.Refuse("84 -10605 3 1"); }));
+  EXPECT_EQ(ReadTestFile(log), "0 1");
+  EXPECT_TRUE(std::filesystem::is_empty(fFolder));
+}
+
 // And a report that a method never closes is told when the database closes.
 TEST_F(ProgramReports, TheirCommandMethodsCloseTheForm) {
   std::string database = PrepareSample();

@@ -6,6 +6,7 @@
 #include "data/records/table_state.h"
 #include "lang/interp/process/runtime_error.h"
 #include "lang/values/value_kinds.h"
+#include "net/link/process_status.h"
 #include "report/outputs/report_text.h"
 #include "report/run/report_rows.h"
 #include "report/run/report_values.h"
@@ -141,16 +142,21 @@ bool QRSamples::GoOn(const ReportRows& rows) {
   return !fIsStopped;
 }
 
+void QRSamples::NoteError(const ReportRows& rows) {
+  if (rows.HasFailed() && fError == 0) fError = DatabaseErrorValue();
+}
+
 void QRSamples::ReadFirst(TableState& state, const std::vector<QRSource>& sources) {
   ReportRows rows(state, sources, kSamples);
   for (const QRSource& source : sources) fSamples[source];
   while (rows.Next() && GoOn(rows))
     for (size_t i = 0; i < sources.size(); ++i)
       fSamples[sources[i]].values.push_back(OwnedValue::CopyOf(rows.Value(i)));
+  NoteError(rows);
 }
 
 void QRSamples::ReadNumbers(TableState& state, const std::vector<QRSource>& sources, int32_t most) {
-  if (sources.empty() || fIsStopped) return;
+  if (sources.empty() || fIsStopped || fError != 0) return;
   std::vector<LongestNumbers> longest(sources.size());
   ReportRows rows(state, sources, most);
   while (rows.Next() && GoOn(rows)) {
@@ -163,6 +169,7 @@ void QRSamples::ReadNumbers(TableState& state, const std::vector<QRSource>& sour
       ++sample.counted;
     }
   }
+  NoteError(rows);
 }
 
 const QRSample& QRSamples::Of(const QRSource& source) const {

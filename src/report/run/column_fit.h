@@ -41,16 +41,19 @@ class QRSamples {
   uint8_t TypeOf(const QRSource& source) const;      // that of a formula is known once it is read
   int32_t CountRecords() const { return fRecords; }  // of the whole selection
   bool IsStopped() const { return fIsStopped; }      // by the user
+  // Of the server, which the user hasn't been told of. The selection may be lost then.
+  int16_t GetError() const { return fError; }
 
  private:
   bool GoOn(const ReportRows& rows);
+  void NoteError(const ReportRows& rows);
   void ReadFirst(TableState& state, const std::vector<QRSource>& sources);
   void ReadNumbers(TableState& state, const std::vector<QRSource>& sources, int32_t most);
 
   const GoesOn fGoesOn;  // none: of the designer
   std::map<QRSource, QRSample> fSamples;
   int32_t fRecords = 0, fStamp = 0;
-  int16_t fTable = 0;
+  int16_t fTable = 0, fError = 0;
   bool fIsStopped = false;
 };
 

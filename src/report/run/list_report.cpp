@@ -10,6 +10,7 @@
 #include "data/records/named_selections.h"
 #include "data/records/selection_order.h"
 #include "forms/print/printed_groups.h"
+#include "lang/interp/process/error_dialogs.h"
 #include "report/outputs/report_text.h"
 #include "report/run/column_fit.h"
 #include "report/run/report_lines.h"
@@ -120,6 +121,7 @@ class ListLines {
   const ReportProgress fProgress{fJob};
   std::vector<QRColumnFit> fFits;
   bool fIsStopped;          // while they were measured
+  int16_t fError;           // then, of the server
   std::vector<int> fShown;  // columns
   std::vector<Group> fGroups;
   Group fTotal;
@@ -132,6 +134,7 @@ ListLines::ListLines(const ReportJob& job) : fJob(job), fReport(job.report) {
       [this](int32_t record, int32_t records) { return fProgress.Update(record, records); });
   fFits = FitColumns(fReport, samples);
   fIsStopped = samples.IsStopped();
+  fError = samples.GetError();
   for (int column = 0; column < fReport.CountColumns(); ++column)
     if (!fReport.ColumnAt(column)->isHidden) fShown.push_back(column);
   fGroups.resize(static_cast<size_t>(fReport.CountGroups()));
@@ -267,6 +270,10 @@ bool ListLines::WriteRecord(const ReportRows& rows, size_t changedGroup) {
 
 ReportOutcome ListLines::Write() {
   if (fIsStopped) return ReportOutcome::kStopped;
+  if (fError != 0) {
+    ReportError(kReportNotWritten, fError);
+    return ReportOutcome::kFailed;
+  }
   QRTable table{.report = &fReport, .titles = TitleLine()};
   for (const int shown : fShown) table.widths.push_back(fFits[static_cast<size_t>(shown)].width);
   const StSortedForReport sorted(fJob.state, fReport);
