@@ -11,6 +11,7 @@
 
 #include "data/records/current_record.h"
 #include "data/records/data_host.h"
+#include "data/records/field_conversion.h"
 #include "data/records/form_settings.h"
 #include "data/records/formula_records.h"
 #include "data/records/lists_behind.h"
@@ -175,10 +176,11 @@ class ClientSort {
 
   Key KeyOfField(const SortCriterion& criterion) const {
     const TableDefinition definition = GetTable(TableOf(criterion, fState.table));
-    RecordBuffer* buffer = GetCurrentRecordBuffer(definition);
-    if (!buffer) return {};
     TypedValue value;  // the buffer's
-    GetRecordFieldValue(definition, buffer, criterion.field, value);
+    if (RecordBuffer* buffer = GetCurrentRecordBuffer(definition))
+      GetRecordFieldValue(definition, buffer, criterion.field, value);
+    else  // it relates to none, which stands with those whose field is empty, as on the server
+      MakeEmptyFieldValue(definition.Field(criterion.field).type, value);
     return KeyOf(value, fWidth > 1);
   }
 

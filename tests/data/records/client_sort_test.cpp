@@ -146,6 +146,25 @@ TEST_F(ClientSortTest, EqualRecordsAndUndefinedValues) {
   EXPECT_EQ(Sorted(), "Avila Oslo Rio ");
 }
 
+// Reports would show two groups with the same value.
+TEST_F(ClientSortTest, WhoRelatesToNoneStandsWithEmptyValues) {
+  gLanguageHost.PrepareFormula = [](int16_t, Handle) -> LanguageHost::RecordFormula {
+    return [](int32_t record, TypedValue& result) {
+      result = Longint(record);
+      return true;
+    };
+  };
+  LoadRecord(0, kPeople);
+  SetLongint(kPeople, 2, 2);
+  State(kPeople).isModified = true;
+  EXPECT_TRUE(SaveCurrentRecord(kPeople));
+  SelectAllRecords(kPeople);
+  AddSortCriterion(kPeople, {.field = 7, .fieldTable = kFirms});
+  AddSortCriterion(kPeople, {.formula = OwnedHandle(NewHandle(4))});
+  EXPECT_TRUE(SortSelection(kPeople));
+  EXPECT_EQ(GetSelectionRecordNumbers(kPeople, {}), (std::vector{0, 3, 1, 2}));
+}
+
 TEST_F(ClientSortTest, StoppedSortChangesNothing) {
   gLanguageHost.PrepareFormula = [](int16_t, Handle) -> LanguageHost::RecordFormula {
     return [](int32_t, TypedValue&) { return ++gFormulas < 3; };
