@@ -476,10 +476,10 @@ TEST_F(ProgramPrints, AndAMethodGoesOnWithAllThatItHadInHand) {
   constexpr const char* kWays[] = {
       "Print selection([%];*)", "Print record([%];*)", "Print labels([%];*)",
       "$r:=New report area([%])\nInsert report column($r;1;\"[Companies]Name\")\n"
-      "Insert report column($r;2;\"LookAround\")\nSet report option($r;1;0)\n"
+      "Insert report column($r;2;\"LookAround\")\nDeclare longint array(aOrder;1)\n"
+      "aOrder{1}:=2\nSet report order($r;aOrder)\nSet report option($r;1;0)\n"
       "Run report($r)\nClose report area($r)"};
-  // Of one of the others: its record is changed, none is in hand, or a loop has passed the last
-  // one.
+  // Of the others: a record is changed, none is in hand, or a loop has passed the last one.
   constexpr const char* kHands[] = {"[%]ID:=[%]ID+10000", "Unload record([%])",
                                     "Last record([%])\nNext record([%])"};
   const auto fill = [](std::string text, const std::string& table) {

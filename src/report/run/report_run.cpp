@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "data/records/current_record.h"
+#include "data/records/lists_behind.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "net/link/language_host.h"
@@ -27,6 +28,12 @@ bool ReportProgress::Update(int32_t record, int32_t records) const {
   return fIsShown ? gDialogHost.UpdateProgress(record, records) : fOutput.GoesOn(record, records);
 }
 
+// Its records are sorted by formulas, too, whose methods may look others up.
+static ReportOutcome Write(const ReportJob& job) {
+  const RecordsInHand inHand(job.state.table);
+  return job.report.kind == CQR_Document::kList ? WriteListReport(job) : WriteCrossTable(job);
+}
+
 int16_t RunReport(const CQR_Document& report, CQR_Output& output) {
   TableState* state = StateOfTable(report.table);
   if (!state || !MayAccessRecords(report.table, RecordAccess::kLoad)) {
@@ -34,9 +41,7 @@ int16_t RunReport(const CQR_Document& report, CQR_Output& output) {
     return kAccessRefusedError;
   }
   if (!output.Prepare(report)) return kReportStopped;
-  const ReportJob job{report, *state, output};
-  const ReportOutcome outcome =
-      report.kind == CQR_Document::kList ? WriteListReport(job) : WriteCrossTable(job);
+  const ReportOutcome outcome = Write({report, *state, output});
   const bool isComplete = outcome == ReportOutcome::kComplete || output.HasEnough();
   const int16_t error = output.End(isComplete);
   return error != 0 || isComplete ? error : kReportStopped;
