@@ -288,8 +288,9 @@ bool SortSelection(int16_t table, SortEditor editor) {
   }
   const bool hasSeveral = state->selectionCount > 1;
   int16_t error = 0;
-  if (hasSeveral && !FormulaRecords::MayRead(table, NeedsOfCriteria(table, state->sortCriteria),
-                                             kSelectionNotMade))
+  if (state->hasFailed ||
+      (hasSeveral && !FormulaRecords::MayRead(table, NeedsOfCriteria(table, state->sortCriteria),
+                                              kSelectionNotMade)))
     error = kHasBeenTold;
   else if (!HasFormula(*state))
     error = SortOnServer(*state);

@@ -205,6 +205,8 @@ void SelectOwnAgain(FormAround& around, TableState& state) {
   if (SelectionOfList* list = FindListBeside(around, state.table)) {
     SelectAgain(*list, state);
     FindPlaceOfRecord(state);
+  } else if (state.hasFailed) {
+    NoteFailedSelection(state);
   } else if (state.selectionCount == 0) {
     SetSelectionSize(state.table, 0);
   } else {

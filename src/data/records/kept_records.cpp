@@ -134,7 +134,7 @@ void ReadAnew(TableState& state, int32_t record) {
 }
 
 KeptSelection KeepSelection(const TableState& state) {
-  const bool isEmpty = state.selectionCount == 0;
+  const bool isEmpty = state.selectionCount == 0 && !state.hasFailed;
   KeptSelection kept{.table = state.table,
                      .copy = isEmpty ? std::string() : NewSelectionName(),
                      .position = state.position,
@@ -154,7 +154,7 @@ void SelectAsBefore(const KeptSelection& kept, TableState& state) {
   } else if (kept.copy.empty()) {
     SetSelectionSize(kept.table, 0);
   } else if (SelectNamedRecords(kept.copy) != kept.table) {
-    SetSelectionSize(kept.table, 0);
+    NoteFailedSelection(state);
   }
   if (kept.isForRecord) SelectedForRecords().Add(kept.table);
 }

@@ -99,7 +99,7 @@ SelectionOfList::SelectionOfList(TableState& state)
     : fTable(state.table),
       fKnown(WithItsStamp(state)),
       fIsForRecord(SelectedForRecords().Has(state.table)) {
-  if (state.selectionCount > 0) {
+  if (state.selectionCount > 0 || state.hasFailed) {
     fCopy = NewSelectionName();
     std::ignore = CopyNamedSelection(fCopy, fTable);  // coming back fails, too
   }
@@ -115,7 +115,11 @@ bool SelectionOfList::IsReplaced(const TableState& state) const {
 }
 
 void SelectionOfList::SelectAgain(TableState& state) {
-  if (fCopy.empty() || SelectNamedRecords(fCopy) != fTable) SetSelectionSize(fTable, 0);
+  if (fCopy.empty()) {
+    SetSelectionSize(fTable, 0);
+  } else if (SelectNamedRecords(fCopy) != fTable) {
+    NoteFailedSelection(state);
+  }
   state.position = fKnown.position;
   // The list stays where it is, unless others have deleted some.
   if (state.selectionCount == fKnown.selectionCount) {

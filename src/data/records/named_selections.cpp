@@ -29,14 +29,20 @@ struct SelectionName {
 };
 static_assert(sizeof(SelectionName) == 88);
 
-// The sorts of those that were stored in order.
-PerRequest<std::map<std::string, int32_t, std::less<>>> gSorts;
+// What the server doesn't know of those that it keeps.
+struct Stored {
+  int32_t sort = 0;  // 0: it was in no order
+  bool hasFailed = false;
+};
+PerRequest<std::map<std::string, Stored, std::less<>>> gStored;
 
 int16_t StoreSelection(RequestCode request, PView name, int16_t table) {
   const TableState* state = StateOfTable(table);
-  gSorts->erase(std::string(name));
-  if (state && IsSelectionSorted(*state))
-    gSorts->emplace(std::string(name), LastOrderOf(table).sort);
+  gStored->erase(std::string(name));
+  if (state && (IsSelectionSorted(*state) || state->hasFailed))
+    gStored->emplace(
+        std::string(name),
+        Stored{IsSelectionSorted(*state) ? LastOrderOf(table).sort : 0, state->hasFailed});
   const SelectionName body(name, table, state ? state->position : 0);
   const int16_t error = sendxrequest(request, BytesOf(body)).Error();
   if (error == 0) return 0;
@@ -68,7 +74,7 @@ void DropUnmadeSelection(PView name) {
 
 int16_t ClearNamedSelection(PView name) {
   ForgetUnmade(name);
-  gSorts->erase(std::string(name));
+  gStored->erase(std::string(name));
   const SelectionName body(name, 0);
   return DatabaseErrorValue() = sendxrequest(req_killselect, BytesOf(body)).Error();
 }
@@ -92,10 +98,12 @@ int16_t SelectNamedRecords(PView name) {
   TableState* state = StateOfTable(table);
   if (!state) return table;
   state->position = position;
-  const auto stored = gSorts->find(name);
+  const auto found = gStored->find(name);
+  if (found == gStored->end()) return table;
+  const Stored stored = found->second;
+  if (stored.hasFailed) NoteFailedSelection(*state);
   SelectionOrder& last = LastOrderOf(table);
-  if (stored != gSorts->end() && stored->second == last.sort)
-    last.selection = state->otherSelections;
+  if (stored.sort != 0 && stored.sort == last.sort) last.selection = state->otherSelections;
   return table;
 }
 
@@ -114,7 +122,7 @@ int32_t SaveSelectionAsTemporary(int16_t table) {
 }
 
 void RestoreTemporarySelection(int32_t number, int16_t table) {
-  if (UseNamedSelection(TemporaryName(number)) != table) SetSelectionSize(table, 0);
+  if (UseNamedSelection(TemporaryName(number)) != table) SelectNothing(table);
 }
 
 std::optional<std::vector<int32_t>> GetSelectionRecordNumbers(int16_t table, PView name) {
@@ -142,7 +150,7 @@ int16_t RecordNumbersToSelectionOrSet(int16_t table, PView name, RecordNumberTar
                                       std::span<const int32_t> records) {
   const bool isSelection = target == RecordNumberTarget::kSelection;
   if (!isSelection && IsLocalSetName(name)) return MakeLocalSet(name, table, records);
-  if (!isSelection) gSorts->erase(std::string(name));
+  if (!isSelection) gStored->erase(std::string(name));
   ByteWriter body(ServerByteOrder());
   body.PStringSlot(name, 82);
   body.U16(0);
@@ -152,7 +160,7 @@ int16_t RecordNumbersToSelectionOrSet(int16_t table, PView name, RecordNumberTar
   for (const int32_t record : records) body.U32(static_cast<uint32_t>(record));
   const int16_t error = sendxrequest(req_RecNumsToSelOrSet, body.View()).Error();
   if (isSelection) {
-    error == 0 ? RefreshTableCounts(table) : SetSelectionSize(table, 0);
+    error == 0 ? RefreshTableCounts(table) : SelectNothing(table);
     UnloadCurrentRecord(table);
     if (TableState* state = StateOfTable(table)) state->position = 0;
   } else if (error != 0) {

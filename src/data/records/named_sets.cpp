@@ -258,6 +258,7 @@ bool IsLocalSetName(PView name) {
 }
 
 int16_t CreateSetFromSelection(PView name, int16_t table, int32_t position) {
+  if (HasFailedSelection(table)) return Unmade(name, kNotSelectedError);
   if (!IsLocalSetName(name)) {
     const CreateRequest body(name, table, position);
     return MakeOnServer(req_ens_createset, BytesOf(body), name);
@@ -376,9 +377,10 @@ std::optional<int32_t> CountRecordsInSet(PView name) {
 int16_t FindRecordInSet(PView name, int32_t record, bool& isThere) {
   isThere = false;
   const NamedSet* local = IsLocalSetName(name) ? FindNamedSet(name) : nullptr;
-  if (IsLocalSetName(name) && !local) return kNoSuchSetError;
+  if (IsLocalSetName(name) && !local) return IsUnmade(name) ? kNotSelectedError : kNoSuchSetError;
   int16_t table = local ? local->table : int16_t{0};
   const int16_t error = local ? int16_t{0} : FindTableOfSet(name, table);
+  if (error >= 0 && table == 0 && IsUnmade(name)) return kNotSelectedError;
   if (error != 0 || table == 0) return error;
   if (const int16_t unknown = FindRecordInUse(table, record); unknown != 0 || record < 0)
     return unknown;
@@ -435,7 +437,7 @@ UsedSet UseNamedSet(PView name) {
     if (IsUnmade(name) || (error < 0 && FindTableOfSet(name, refused) != 0))
       SelectNoneAnywhere();
     else if (refused != 0)
-      SetSelectionSize(refused, 0);
+      SelectNothing(refused);
     return {error, refused, 0};
   }
   const NamedSet* set = FindNamedSet(name);

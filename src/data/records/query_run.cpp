@@ -11,6 +11,7 @@
 #include "data/records/named_sets.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
+#include "data/records/selection.h"
 #include "data/records/selection_moves.h"
 #include "net/link/language_host.h"
 #include "net/link/process_status.h"
@@ -144,10 +145,17 @@ std::optional<int32_t> RunQueryLines(int16_t table, std::span<const QueryCriteri
                                      QueryRange range) {
   ClearQueryLines(table);
   for (const QueryCriterion& criterion : criteria) AddQueryLine(table, criterion);
+  const bool isOfNone = range == QueryRange::kSelection && HasFailedSelection(table);
   const std::optional<int32_t> count = SendQuery(table, true, range);
   const int16_t error = count ? TakeQueryResult(*count) : GetLastRequestError();
-  if (error == 0) return count;
-  FailQuery(error, table);
+  if (error == 0 && !isOfNone) return count;
+  if (error != 0) {
+    FailQuery(error, table);
+  } else {
+    EndFailedQuery(table);
+    ProcessOK() = 0;
+    gLanguageHost.SetOKVariable();
+  }
   return {};
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "data/records/record_errors.h"
 #include "data/records/selection.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
@@ -28,7 +29,7 @@ int16_t SendBits(const RecordBits& bits, int16_t table, int16_t origin = 0) {
   body.U32(static_cast<uint32_t>(GetRecordBitLimit(table)));
   const int16_t error = sendxrequest(req_sheettosel, body.View()).Error();
   const auto selected = static_cast<int16_t>(std::abs(table));
-  error == 0 ? RefreshTableCounts(selected) : SetSelectionSize(selected, 0);
+  error == 0 ? RefreshTableCounts(selected) : SelectNothing(selected);
   return error;
 }
 

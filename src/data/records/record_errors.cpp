@@ -18,11 +18,6 @@ void Report(RecordMessage message, int16_t error, int16_t table, int32_t record)
   }
 }
 
-void SelectNothing(int16_t table) {
-  SetSelectionSize(table, 0);
-  if (TableState* state = StateOfTable(table)) state->position = 0;
-}
-
 PerProcess<TableSet> gWithheld;
 
 }  // namespace
@@ -36,6 +31,13 @@ void FailRecord(RecordMessage message, int16_t error, int16_t table, int32_t rec
   RecordAbortFlag() = true;
   ProcessOK() = 0;
   gLanguageHost.SetOKVariable();
+}
+
+void SelectNothing(int16_t table) {
+  TableState* state = StateOfTable(table);
+  if (!state) return;
+  NoteFailedSelection(*state);
+  state->position = 0;
 }
 
 void FailSelection(int16_t error, int16_t table) {

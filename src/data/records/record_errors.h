@@ -39,5 +39,6 @@ void FailSelection(int16_t error, int16_t table);
 void FailSearch(int16_t error, int16_t table);
 // When that has been reported already.
 void EndFailedSearch(int16_t table);
+void SelectNothing(int16_t table);  // the same where nobody keeps what he had
 
 }  // namespace zv

@@ -333,7 +333,7 @@ bool SaveRecordAndSelect(int16_t table) {
   if (state->record != kNewRecord) return UpdateRecord(table);
   if (state->withoutLock) return true;  // a copy of one that a form enters, and will store
   if (!SaveCurrentRecord(table)) {
-    SetSelectionSize(table, 0);
+    NoteFailedSelection(*state);
     return false;
   }
   state->position = 0;

@@ -88,7 +88,7 @@ void SelectRelated(int16_t from, int16_t field, int16_t table, const RelationSou
   TypedValue value;
   GetRecordFieldValue(owner, buffer, field, value);
   if (!buffer || context.hasFailed || HasNoKeyYet(*StateOfTable(from), field, value)) {
-    SetSelectionSize(table, 0);
+    context.hasFailed ? NoteFailedSelection(*state) : SetSelectionSize(table, 0);
     state->position = 0;
   } else {
     context.hasFailed = !SelectRecordsByValue(table, source, value);

@@ -94,13 +94,16 @@ bool IsIndexableField(TableDefinition definition, int16_t field) {
 
 bool RelateSelection(int16_t table, int16_t field) {
   const FieldPathBlock body({field, table, 0, {}});
+  const bool isOfNone = HasFailedSelection(GetTable(table).Field(field).related.table);
   const int16_t error = ProgressRequest().Run(req_selret, BytesOf(body), {.kind = kRelateWork});
   error == 0 ? RefreshTableCounts(table) : FailSelection(error, table);
-  return error == 0;
+  if (isOfNone) SelectNothing(table);
+  return error == 0 && !isOfNone;
 }
 
 bool JoinSelections(int16_t first, int16_t second) {
   const JoinRequest body{be16(first), be16(second)};
+  const bool isOfNone = HasFailedSelection(first);
   ProgressRequest request;
   const int16_t error = request.Run(req_join, BytesOf(body), {.kind = kJoinWork});
   if (error != 0) {
@@ -110,7 +113,8 @@ bool JoinSelections(int16_t first, int16_t second) {
   if (!request.HasResult() || !StateOfTable(second)) return true;
   SetRecordsInTable(second, std::min(request.Result(1), kFirstTransactionRecord));
   TakeSelectionCounts(second, request.Result(0), request.Result(2));
-  return true;
+  if (isOfNone) SelectNothing(second);
+  return !isOfNone;
 }
 
 bool NamesRecordsOf(TableDefinition table, int16_t related) {

@@ -18,6 +18,7 @@ namespace zv {
 namespace {
 
 constexpr int32_t kBlockSize = 64;
+constexpr int32_t kStampToCome = -1;           // the server has told none when the selection failed
 constexpr int32_t kUnknownRecord = INT32_MIN;  // in a block that is filled one by one
 
 struct PositionAddress {
@@ -176,6 +177,7 @@ void NoteSelectedRecordNumber(int32_t position, int16_t table, int32_t record) {
 
 void NoteOtherSelection(TableState& state, int32_t count) {
   state.selectionCount = std::max(count, 0);
+  state.hasFailed = false;
   if (gRecordHost.ShowsRecordOfOther(state.table) && !IsListOpen(state.table)) {
     SelectedForRecords().Add(state.table);
   } else {
@@ -189,6 +191,7 @@ void NoteOtherSelection(TableState& state, int32_t count) {
 
 bool TakeSelectionCounts(int16_t table, int32_t count, int32_t stamp) {
   TableState* state = StateOfTable(table);
+  if (state && state->selectionStamp == kStampToCome && count == 0) state->selectionStamp = stamp;
   if (!state || (state->selectionStamp == stamp && state->selectionCount == count)) return false;
   const bool isStillForRecord = SelectedForRecords().Has(table) && state->selectionCount == count;
   state->selectionStamp = stamp;
@@ -305,6 +308,21 @@ void SetSelectionSize(int16_t table, int32_t count) {
     else
       NoteSelectionAside(state->table);
   }
+}
+
+void NoteFailedSelection(TableState& state) {
+  const int16_t error = GetLastRequestError();
+  SetSelectionSize(state.table, 0);
+  // Else the next look at the counts would take the empty selection for another one.
+  const TableCounts counts = ReadCountsOf(state.table);
+  state.selectionStamp = counts.error == 0 ? counts.stamp : kStampToCome;
+  state.hasFailed = true;
+  gProcessStatus->requestError = error;
+}
+
+bool HasFailedSelection(int16_t table) {
+  const TableState* state = StateOfTable(table);
+  return state && state->hasFailed;
 }
 
 int32_t DisposeSelectionCache(int16_t table) {

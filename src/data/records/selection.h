@@ -46,6 +46,11 @@ void SelectOneRecord(int16_t table, int32_t record);
 void SetSelectedRecordNumber(int32_t position, int16_t table, int32_t record);
 // Cuts the selection. Table 0: empties those of all tables.
 void SetSelectionSize(int16_t table, int32_t count);
+// Empties it because it couldn't be made. What is made of it, such as a set or a sum, can't be
+// made, either, until the table has another selection.
+constexpr int16_t kNotSelectedError = -10612;
+void NoteFailedSelection(TableState& state);
+bool HasFailedSelection(int16_t table);
 
 // Forget the record numbers, which come again when they are asked for. They answer the bytes freed.
 int32_t DisposeSelectionCache(int16_t table);

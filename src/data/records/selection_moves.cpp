@@ -74,10 +74,10 @@ void MoveToPrevious(TableState& state) {
 }
 
 void SelectNoneAnywhere() {
-  SetSelectionSize(0, 0);
   for (int16_t table = 1; table <= CountTables(); ++table) {  // there may be more of them meanwhile
     TableState* state = StateOfTable(table);
     if (!state) continue;
+    NoteFailedSelection(*state);
     KeepEnteredRecord(*state);  // the user hasn't left it
     MoveToPosition(*state, 0);
   }

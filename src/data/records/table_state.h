@@ -38,6 +38,7 @@ struct CurrentRecord {
 // What the client knows of a selection, which the server holds.
 struct KnownSelection {
   int32_t selectionCount = 0;
+  bool hasFailed = false;        // it couldn't be made, and only looks empty
   int32_t position = 0;          // of the current record; none when it is outside the selection
   int32_t selectionStamp = 0;    // the server's; another one: another selection
   int32_t selectionChanges = 0;  // counts them here, for views that follow the selection
@@ -126,10 +127,10 @@ struct RecordState {
   std::vector<SetAsideRecords> setAside;  // by each list that is being drawn, the innermost last
 
   bool inTransaction = false;
-  bool isMethodTransaction = false;  // a method wants to end it
+  bool isMethodTransaction = false;   // a method wants to end it
   bool formsUseTransactions = false;  // since it began
-  bool transactionFails = false;     // validating it will cancel it
-  int16_t sortNesting = 0;           // sorts of this client that are running
+  bool transactionFails = false;      // validating it will cancel it
+  int16_t sortNesting = 0;            // sorts of this client that are running
 };
 
 // Null when the process has none of the table, as while no database is open.

@@ -40,7 +40,10 @@ void EndTransaction(RecordState& records) {
   gSavedByForms->clear();
   for (const auto& state : records.tables) {
     const bool isForRecord = SelectedForRecords().Has(state->table);
-    if (state->transactionRecordCount > 0) SetSelectionSize(state->table, 0);
+    if (state->hasFailed)
+      NoteFailedSelection(*state);
+    else if (state->transactionRecordCount > 0)
+      SetSelectionSize(state->table, 0);
     if (isForRecord) SelectedForRecords().Add(state->table);
     state->userSet->ForgetTransactionRecords();
     state->transactionRecordCount = 0;

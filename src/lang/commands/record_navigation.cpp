@@ -150,7 +150,7 @@ void GoToRecord(CommandParams& params) {
   const bool exists = IsRecordNumber(record, *state);
   if (exists) LoadRecord(record, table);
   if (state->isLoaded) return SelectOneRecord(table, record);
-  SetSelectionSize(table, 0);
+  NoteFailedSelection(*state);
   UnloadCurrentRecord(table);
   if (!exists) FailRecord(kRecordNotRead, kNoSuchRecord, table, record);
 }

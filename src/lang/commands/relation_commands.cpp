@@ -150,6 +150,11 @@ RecordField ArgFollowedField(const CommandParams& params) {
   return {};
 }
 
+void GoToRelated(const RelatedRecordChoice& found, int16_t table, bool selects) {
+  GotoRecordNumber(found.record, table, selects);
+  if (found.hasFailed && selects) SelectNothing(table);
+}
+
 template <ReadField kRead>
 void RelateOne(CommandParams& params) {
   const RelationsOfMethod relations;
@@ -171,7 +176,7 @@ void RelateOne(CommandParams& params) {
   kRead(field.definition, field.buffer, field.field, value);
   const RelatedRecordChoice found =
       gDataHost.SelectRecord(relation.related.table, relation.related.field, choice, value);
-  GotoRecordNumber(found.record, relation.related.table, !IsListInUse(relation.related.table));
+  GoToRelated(found, relation.related.table, !IsListInUse(relation.related.table));
   FollowRecordsOfFormAround();
   if (!choosesByField || found.record < 0 || found.wasCancelled) return;
 
@@ -218,7 +223,7 @@ void RelateOrCreate(CommandParams& params) {
         gDataHost.SelectRecord(relation.related.table, relation.related.field, -1, value);
     if (found.record < 0 && !found.wasCancelled && !found.hasFailed)
       return CreateRelated(value, relation.related);
-    return GotoRecordNumber(found.record, relation.related.table, true);
+    return GoToRelated(found, relation.related.table, true);
   }
   const SubtablePlace place = SelectRelatedSubrecord(field.definition, *field.buffer, field.field);
   const Subrecords* subrecords = GetSubrecordsAt(place);
@@ -257,7 +262,7 @@ std::vector<TableField> SelectMany(int16_t table, int16_t field, const TypedValu
     if (value) {
       std::ignore = SelectRecordsByValue(other, source, *value);  // OK tells
     } else {
-      SetSelectionSize(other, 0);
+      HasFailedSelection(table) ? NoteFailedSelection(*state) : SetSelectionSize(other, 0);
       SelectedForRecords().Add(other);
     }
     GoToFirstRecord(*state);

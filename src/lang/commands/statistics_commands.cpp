@@ -7,6 +7,7 @@
 
 #include "data/records/auto_relations.h"
 #include "data/records/named_selections.h"
+#include "data/records/selection.h"
 #include "data/records/selection_arrays.h"
 #include "data/structure/tables.h"
 #include "lang/commands/print_commands.h"
@@ -99,9 +100,17 @@ be80 ExtendedOf(const TypedValue& number) {
   return extended;
 }
 
+// False: its selection couldn't be made, which is reported. A sum of it would be 0.
+bool IsSelected(int16_t table) {
+  if (!HasFailedSelection(table)) return true;
+  ReportRefusal(kNotSelectedError);
+  return false;
+}
+
 // Of the selection, by the server. Nothing: it refuses, which has been reported.
 std::optional<be80> AskServer(RequestCode request, const FieldPlace& place) {
   const int16_t table = place.definition->number;
+  if (!IsSelected(table)) return std::nullopt;
   const std::optional<TypedValue> loaded = LoadedValue(place);
   ByteWriter body;
   body.U16(static_cast<uint16_t>(place.field));
@@ -191,6 +200,7 @@ void FromSelection(CommandParams& params) {
 std::optional<std::vector<double>> SelectedValues(const FieldPlace& place) {
   constexpr int32_t kAll = 2'000'000'000;
   const int16_t table = place.definition->number;
+  if (!IsSelected(table)) return std::nullopt;
   ACVCritArray arrays(table);
   arrays.AddValueEntry({}, table, place.field);
   std::vector<double> values(static_cast<size_t>(arrays.SelectionToArrays(0, kAll)));

@@ -160,6 +160,42 @@ TEST_F(RefusedRequestsTest, AreErrors) {
   for (const RefusedWork& one : kOthers) Expect(one);
 }
 
+// What a set was to keep would be deleted with the rest.
+TEST_F(RefusedRequestsTest, MakeNoSetsOfWhatCouldNotBeSelected) {
+  for (const std::string marker : {"", "$"}) {
+    const auto name = [&](const char* set) { return '"' + marker + set + '"'; };
+    const std::string rest =
+        "\nCreate set([Firms];" + name("keep") + ")\nSelect all records([Firms])\n" +
+        "Create set([Firms];" + name("all") + ")\nDifference(" + name("all") + ";" + name("keep") +
+        ";" + name("gone") + ")\nUse set(" + name("gone") + ")\nDelete selection([Firms])";
+    for (const RefusedWork& one : kSelecting) {
+      if (std::string_view(one.next) != kDeleteFirms) continue;
+      for (const char* const next :
+           {"", "\nOrder by([Firms]Name;>)", "\nQuery selection([Firms];[Firms]ID;>;0)",
+            "\nQuery selection by formula([Firms];[Firms]ID>0)", "\nReduce selection([Firms];1)",
+            "\nCopy named selection([Firms];\"it\")\nSelect all records([Firms])\n"
+            "Use named selection(\"it\")",
+            "\nStart transaction\nCreate record([Firms])\nCancel transaction"}) {
+        const std::string lines = next + rest;
+        Expect({one.request, one.work, lines.c_str(), one.before});
+      }
+    }
+  }
+}
+
+TEST_F(RefusedRequestsTest, EndWithTheNextSelection) {
+  fServer.Refuse("35 -10605");
+  EXPECT_EQ(ErrorOf("Query([Firms];[Firms]ID;=;1)"), kRefused);
+  EXPECT_NE(ErrorOf("sum:=Sum([Firms]ID)"), 0);
+  EXPECT_NE(ErrorOf("Create set([Firms];\"none\")"), 0);
+  EXPECT_NE(ErrorOf("isThere:=Is in set(\"none\")"), 0);
+  fServer.Refuse("");
+  Run("Query([Firms];[Firms]ID;=;900)\nCreate set([Firms];\"none\")\n"
+      "count:=Records in set(\"none\")\nsum:=Sum([Firms]ID)");
+  EXPECT_EQ(Number("count"), 0);
+  EXPECT_EQ(Number("sum"), 0);
+}
+
 TEST_F(RefusedRequestsTest, LeaveNoRecordThatCantBeFound) {
   fServer.Refuse("5 -10605\n37 -10605");
   EXPECT_EQ(ErrorOf("Query([Firms];[Firms]ID;>;1)"), kRefused);

@@ -261,6 +261,7 @@ void QueryByFormula(Handle formula, int16_t table, QueryRange range) {
   // What its methods look up is theirs, and so is where that goes.
   const QueryDestination wanted = gRecordHost.Current().queryDestination;
   if (!needs.areAll) ResetQueryDestination();
+  const bool isOfNone = range == QueryRange::kSelection && state->hasFailed;
   std::vector<int32_t> found;
   std::optional<RowsOfOpenRecord> rows;
   if (!needs.areAll) rows.emplace(table);
@@ -268,7 +269,7 @@ void QueryByFormula(Handle formula, int16_t table, QueryRange range) {
   rows.reset();
   if (!needs.areAll && !SetQueryDestination(wanted)) error = kHasBeenTold;
   UnloadCurrentRecord(table);
-  if (error == 0) error = Deliver(table, found);
+  if (error == 0) error = isOfNone ? kHasBeenTold : Deliver(table, found);
   if (error == kHasBeenTold || (error != 0 && PendingRuntimeError() != 0))
     EndFailedQuery(table);
   else if (error != 0)
