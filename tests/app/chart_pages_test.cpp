@@ -543,6 +543,30 @@ Query([Companies];[Companies]ID;<=;Records in selection([People]))
     EXPECT_NE(sheets.find("No. " + std::to_string(id) + " of 2."), sheets.npos) << sheets;
 }
 
+// Also while the list of the firms is open. A firm that can't be read ends the printing.
+TEST_F(ChartPagesTest, PrintEachPersonWithHisFirm) {
+  const std::string database = PrepareSample() + "\nmethod \"Hear\" from methods/hear.txt\n";
+  std::ofstream(TestHomeFolder() + "/methods/hear.txt") << "vHeard:=1\n";
+  std::ofstream(TestHomeFolder() + "/methods/report.txt") << R"lines(
+Set error method("Hear")
+Query([People];[People]ID;>;230)
+$page:=New chart page
+$text:=New chart text($page;30;20;500;50;"Of .")
+Insert chart field($page;$text;4;4;1;2;"")
+Print chart page for records($page;2;0;0)
+Close chart page($page)
+)lines";
+  const std::string run = ExecuteMethod("Report") + "wait \"Companies: 120 of 120\"\nidle 10\n";
+  const ServerProcess server(database);
+  ExpectCleanRun(RunClientWithPause(
+      server, "wait \"Companies: 120 of 120\"\n" + run + "pause\n" + run + "key cmd+q\n",
+      [&](pid_t) { server.Refuse("2 -10605 5 1"); }));
+  const std::string sheets = Text("job-001");
+  for (int firm = 116; firm <= 120; ++firm)
+    EXPECT_EQ(Count(sheets, "Firm " + std::to_string(firm)), 2) << sheets;
+  EXPECT_FALSE(std::filesystem::exists(fFolder + "/job-002.pdf"));
+}
+
 // The dialog can't show formats that differ, and takes none of them away.
 TEST_F(ChartPagesTest, KeepFormatsThatNobodyHasChanged) {
   const auto insert = [](const std::string& field, const std::string& format) {

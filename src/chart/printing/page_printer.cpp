@@ -18,7 +18,9 @@
 #include "data/records/current_record.h"
 #include "data/records/kept_records.h"
 #include "data/records/named_selections.h"
+#include "data/structure/tables.h"
 #include "forms/print/form_printer.h"
+#include "forms/print/windows_aside.h"
 #include "forms/runtime/userenv/user_list.h"
 #include "shell/printing/print_job.h"
 #include "shell/printing/print_progress.h"
@@ -166,12 +168,16 @@ void PrintRecords(PageJob& job, ChartDocument& page, int16_t table) {
   const KeptRecords kept;
   const TableState& state = *StateOfTable(table);
   const LoadsWithoutLock looksOnly(*StateOfTable(table));
+  const FollowRelations follow{.manyToOne = true};
+  const StWindowsAside windows(GetTable(table), follow);
   const std::optional<std::vector<int32_t>> records = GetSelectionRecordNumbers(table, {});
   if (!records) return LoadPrintedRecord({}, table, {});  // which ends the printing
   for (size_t i = 0; i < records->size() && !job.IsStopped(); ++i) {
-    LoadPrintedRecord((*records)[i], table, {.manyToOne = true});
+    LoadPrintedRecord((*records)[i], table, follow);
+    windows.ShowEntered();
     if (!state.isLoaded || job.IsStopped()) continue;
     RefreshReferences(page);
+    StopUnlessRelatedAreRead(table);
     ShowPrintedRecord(static_cast<int32_t>(i) + 1, static_cast<int32_t>(records->size()));
     job.Print(page);
   }
