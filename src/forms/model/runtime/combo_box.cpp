@@ -6,6 +6,7 @@
 #include "forms/model/runtime/entry_text.h"
 #include "forms/model/runtime/form_window.h"
 #include "forms/model/runtime/list_objects.h"
+#include "forms/model/runtime/value_text.h"
 #include "lang/interp/process/array_element.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
@@ -62,11 +63,19 @@ void VFormObject_ComboBox::KeyDown(const EventRecord& event) {
 
 Rect VFormObject_ComboBox::TextFrameRect() { return VIObj(*this).GetPopupTextRect(); }
 
-int16_t VFormObject_ComboBox::GetFrameText(bool, VString& text) {
-  TypedValue value;
+int16_t VFormObject_ComboBox::GetFrameText(bool forEntry, VString& text) {
+  TypedValue value, chosen;
   GetValue(value);
   text.Empty();
-  if (IsChoiceArray(value)) GetElementDisplayText(*this, value, ChosenElement(value), text);
+  if (!IsChoiceArray(value)) return GetJustification();
+  if (forEntry && IsArrayType(value.type)) {  // it is read again, so no format may cut it
+    GetArrayElementValue(value, ChosenElement(value), kNoElement, chosen);
+    WriteValueAsEntryText(chosen, Settings().entry ? PView(Settings().entry->filter) : PView(),
+                          GetFormatText(), *RetainTextConverter(), text);
+    ReleaseElementValue(chosen);
+  } else {
+    GetElementDisplayText(*this, value, ChosenElement(value), text);
+  }
   return GetJustification();
 }
 

@@ -7,8 +7,10 @@
 #include "forms/model/runtime/entry_observer.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
+#include "forms/model/runtime/value_text.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "platform/draw/draw_screen.h"
+#include "toolbox/core/calendar.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/screen/window_help.h"
 #include "toolbox/system/host/system_services.h"
@@ -26,6 +28,7 @@ void VFormObject_TextEntry::GainFocus(FocusReason reason) {
   UpdateTextFrameEnterable();
   LoadEditText(reason != FocusReason::kClick);
   fFoundText = GetEditedText();
+  fFoundDate = GetDate();
   fHasEntered = false;
   SetModified(false);
   if (IsFormWindowActive(GetContext())) {
@@ -82,13 +85,15 @@ void VFormObject_TextEntry::TellOfEntry(EnteredValue before) {
 }
 
 void VFormObject_TextEntry::TellOfTyping() {
-  if (fHasEntered && GetEditedText() != fFoundText) TellOfEntry({.text = fFoundText, .whole = {}});
+  if (fHasEntered && GetEditedText() != fFoundText)
+    TellOfEntry({.text = fFoundText, .date = fFoundDate, .whole = {}});
 }
 
 void VFormObject_TextEntry::EndTyping() {
   if (!TextFrame()) return;
   TellOfTyping();
   fFoundText = GetEditedText();
+  fFoundDate = GetDate();
   TextFrame()->ForgetChanges();
 }
 
@@ -98,9 +103,22 @@ std::u16string VFormObject_TextEntry::GetEditedText() {
   return std::u16string(std::u16string_view(UniView(text)));
 }
 
+DateRecord VFormObject_TextEntry::GetDate() {
+  TypedValue value;
+  return GetValue(value) && value.type == kZvDate ? value.date : DateRecord{};
+}
+
 void VFormObject_TextEntry::ExchangeEntered(EnteredValue& other) {
   if (!TextFrame()) return;
   fFoundText = std::exchange(other.text, GetEditedText());
+  fFoundDate = std::exchange(other.date, GetDate());
+  // The text is read into it.
+  if (Settings().entry && HidesCentury(Settings().entry->filter) && IsDateSet(fFoundDate)) {
+    TypedValue date;
+    date.type = kZvDate;
+    date.date = fFoundDate;
+    SetValue(date, false);
+  }
   VText text;
   text.SetUniChars(fFoundText);
   SetEditText(text);

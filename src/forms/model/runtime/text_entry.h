@@ -14,6 +14,7 @@ namespace zv {
 // The text of an object, or the value of one that shows no text now, as a picture.
 struct EnteredValue {
   std::u16string text;
+  DateRecord date = {};  // whose century the text may hide
   OwnedValue whole;
 };
 
@@ -92,12 +93,14 @@ class VFormObject_TextEntry : public VFormObject_Control, private TextDropOwner 
 
   void LoadEditText(bool selectAll);
   std::u16string GetEditedText();
+  DateRecord GetDate();  // unset: the value is none
   KeyResult ApplyKey(const EventRecord& event, uint8_t key);
   bool StoreCriterion(EntryHost& host);
   bool StoreAndAnnounce(EntryHost& host);
 
   FrameRef fTextFrame;
   std::u16string fFoundText;    // when the focus came
+  DateRecord fFoundDate = {};   // behind it
   bool fHasEntered = false;     // since then
   bool fFormatChanged = false;  // since the text frame was loaded
 };

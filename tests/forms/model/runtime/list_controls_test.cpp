@@ -76,6 +76,21 @@ TEST_F(ListControlsTest, AComboBoxTakesChoicesAndTypedTexts) {
   EXPECT_EQ(Get("colour").array.count, 3);
 }
 
+TEST_F(ListControlsTest, AComboBoxStoresAChosenNumberWhateverItsFormat) {
+  OwnedValue prices;
+  InitRealArrayValue(prices);
+  AppendRealArrayElement(prices, 1234.567);
+  Set("price", std::move(prices));
+  Add(kComboBoxDisplay, "price", {10, 10, 32, 130}).format = "###,##0.00";
+  Show();
+  Focus("price");
+  Key("price", "down");
+  EXPECT_TRUE(context->host.ActivateObject(nullptr, FocusReason::kProgram));
+  TypedValue chosen;
+  GetArrayElementValue(Get("price"), 0, kNoElement, chosen);
+  EXPECT_EQ(chosen.real, 1234.567);
+}
+
 TEST_F(ListControlsTest, AComboBoxTakesOnlyValuesOfItsArray) {
   OwnedValue sizes;
   InitRealArrayValue(sizes);

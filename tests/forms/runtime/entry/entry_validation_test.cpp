@@ -1,4 +1,5 @@
 #include "forms/runtime/entry/entry_validation.h"
+#include "forms/model/runtime/text_entry.h"
 
 #include "data/records/record_host.h"
 #include "data/structure/tables.h"
@@ -107,6 +108,16 @@ TEST_F(EntryValidationTest, TwoDigitsOfAYearKeepItsCentury) {
   EXPECT_TRUE(Enter("Since", "030525"));
   GetRecordFieldValue(GetTable(kFirms), State(kFirms).buffer.get(), kSince, since);
   EXPECT_EQ(since.date, (DateRecord{5, 3, 1925}));
+
+  // Also when the user takes back another one.
+  since.date = {5, 3, 2030};
+  SetRecordFieldValue(GetTable(kFirms), *State(kFirms).buffer, kSince, since);
+  context->host.ActivateObject(&Object("Since"), FocusReason::kKeyboard);
+  EnteredValue before{.text = u"03/04/29", .date = {4, 3, 1929}, .whole = {}};
+  dynamic_cast<VFormObject_TextEntry&>(Object("Since")).ExchangeEntered(before);
+  GetRecordFieldValue(GetTable(kFirms), State(kFirms).buffer.get(), kSince, since);
+  EXPECT_EQ(since.date, (DateRecord{4, 3, 1929}));
+  EXPECT_EQ(before.date, (DateRecord{5, 3, 2030}));
 }
 
 TEST_F(EntryValidationTest, RefusesTheKeyOfAnotherRecord) {
