@@ -1927,5 +1927,43 @@ Select all records([Towns])
   }
 }
 
+// The person's form adds his hours to the firm, whose form is around. His number is taken at first.
+TEST_F(RecordButtonsTest, OfALinkedRecordAddToTheFormAroundOnce) {
+  for (const std::string end : {"bOK", "bCancel"}) {
+    const std::string dump = Work(R"(
+      click obj "Name" 1 x2
+      wait "Entry for Firms"
+      click "Entry" 90 210 x2
+      wait "Entry for People"
+      click obj "Number"
+      key cmd+a
+      type "2"
+      click obj "bOK"
+      key return
+      key cmd+a
+      type "9"
+      click obj ")" + end + R"("
+      wait "Entry for Firms"
+      click obj "Name"
+      key cmd+a
+      type "Bergen"
+      click obj "bOK"
+      wait "Firms:"
+    )",
+                                  {{"firm.form", std::string(kEntry) + R"(
+subform People at 10,200 250x100 table=People
+)"},
+                                   {"person.form", std::string(kEntry) + R"(
+field ID at 80,40 60x22 name="Number"
+method <<
+If (Form event=3)
+[Firms]Hours:=[Firms]Hours+[People]Hours
+End if
+>>
+)"}});
+    EXPECT_TRUE(Has(dump, end == "bOK" ? R"((1, "Bergen", 8))" : R"((1, "Bergen", 1))")) << dump;
+  }
+}
+
 }  // namespace
 }  // namespace zv

@@ -57,6 +57,7 @@ void Unload(TableState& state) {
 
 }  // namespace
 
+// `own`: the table of a record that is about to be saved; 0: none is.
 void EarlierChanges::Note(int16_t own) {
   fRecords.clear();
   fLeft.clear();
@@ -68,8 +69,10 @@ void EarlierChanges::Note(int16_t own) {
     // A form around may be entering a subrecord, which only a copy can bring back.
     const bool hasSubrecord =
         state->isLoaded && state->buffer && HasCurrentSubrecord(*state->buffer);
-    const bool isOwn = state->table == own && state->isLoaded && state->buffer;
-    if (!IsChanged(*state) && !hasSubrecord && !isOwn) continue;
+    const bool isOpen = state->table == own || IsCopyOfRow(*state) ||
+                        gRecordHost.Current().readOnlyTables.Has(state->table);
+    const bool isWanted = own != 0 && isOpen && state->isLoaded && state->buffer;
+    if (!IsChanged(*state) && !hasSubrecord && !isWanted) continue;
     RecordBuffer& buffer = *state->buffer;
     if (!buffer.oldValues)  // at most subrecords were changed
       buffer.oldValues = CopyRecordBuffer(GetTable(state->table), buffer, CopyDepth::kValues);
@@ -165,6 +168,15 @@ void EarlierChanges::BringBack(int16_t table) const {
   moved.Remove(table);
   for (int16_t other = 1; other <= std::ssize(fCurrent); ++other)
     if (moved.Has(other) && !gRecordHost.Current().readOnlyTables.Has(other)) GoBack(other);
+}
+
+void EarlierChanges::BringBackRefused(int16_t table) const {
+  BringBack(table);
+  for (size_t i = 0; i < fCurrent.size(); ++i) {
+    TableState* state = StateOfTable(static_cast<int16_t>(i + 1));
+    if (!state || !IsChanged(*state) || state->record != fCurrent[i].record) continue;
+    if (state->record >= 0 || Find(state->table, *state)) BringBackRecord(*state);
+  }
 }
 
 void EarlierChanges::GoBack(int16_t table) const {

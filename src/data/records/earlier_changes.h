@@ -11,8 +11,7 @@ namespace zv {
 
 class EarlierChanges {
  public:
-  // `own`: the table of a record that comes back in any case, also a new one that is still empty.
-  void Note(int16_t own = 0);
+  void Note() { Note(0); }
 
   // The current record of the table, and those that would be saved with it, are as they are stored,
   // but for the changes that were noted. They stay the current ones: methods go on with them. Not
@@ -21,12 +20,18 @@ class EarlierChanges {
   void BringBack(int16_t table) const;
   void BringBackRelated(int16_t table) const;  // without the table's own one
 
+  // For methods that run before a save, and again where that is refused: also records that are
+  // still unchanged, the table's own one and those of forms around.
+  void NoteBeforeSave(int16_t table) { Note(table); }
+  void BringBackRefused(int16_t table) const;
+
  private:
   struct ChangedRecord {
     int16_t table = 0;
     uint32_t stored = 0;   // the serial of its stored values: another one, and it was saved since
     CurrentRecord record;  // a copy; without a buffer there was no memory for it
   };
+  void Note(int16_t own);
   const ChangedRecord* Find(int16_t table, const CurrentRecord& current) const;
   void BringBackLeft() const;
   void GoBack(int16_t table) const;

@@ -96,7 +96,7 @@ bool EntryRecord::Store(OwnTransaction transaction) {
   const auto validate = [&] {
     const EntryNesting nesting(fEntry);
     fEntry.entryRejected = fEntry.methodsFailed = false;
-    typed.Note(fEntry.tableNumber);
+    typed.NoteBeforeSave(fEntry.tableNumber);
     changesBefore = CountRecordChanges();
     KeepDuring([this] { fEntry.DispatchFormEvent(kEventValidate); });
     return isValid = !fEntry.entryCancelled && fEntry.MayBeAccepted();
@@ -110,7 +110,8 @@ bool EntryRecord::Store(OwnTransaction transaction) {
   const std::vector<TableState*> modified = ModifiedTables(fEntry.tableNumber);
   if (!SaveCurrentRecordAndRelated(fEntry.tableNumber, validate, true)) {
     // The methods run again before the next try, and would add to a balance twice.
-    if (isValid && CountRecordChanges() == changesBefore) typed.BringBack(fEntry.tableNumber);
+    if (isValid && CountRecordChanges() == changesBefore)
+      typed.BringBackRefused(fEntry.tableNumber);
     return false;
   }
   LetAddedFollow();  // methods may have given it its number only now
