@@ -1,7 +1,6 @@
 // Records one by one: loading, locking, saving and deleting them, and a list's rows at once.
 
 #include <algorithm>
-#include <map>
 
 #include "server/logins.h"
 #include "server/relations.h"
@@ -61,9 +60,8 @@ class RelatedLoader {
 
   void Follow(int table, const RecordView& record) {
     fVisited.Add(int16_t(table));
-    const TableSet before = fVisited;
     if (fFollowsManyToOne) FollowToOne(table, record);
-    if (fFollowsOneToMany) FollowToMany(table, record, before);
+    if (fFollowsOneToMany) FollowToMany(table, record);
   }
 
   const ByteWriter& Entries() const { return fEntries; }
@@ -95,56 +93,38 @@ class RelatedLoader {
   void FollowToOne(int table, const RecordView& record) {
     for (const Relation& relation : RelationsFrom(table)) {
       const int related = relation.relatedTable;
-      const bool isListed = fListed.Has(int16_t(related));
-      if ((fVisited.Has(int16_t(related)) && !isListed) || !IsAutomatic(relation, true)) continue;
+      if (fVisited.Has(int16_t(related)) || !IsAutomatic(relation, true)) continue;
       fVisited.Add(int16_t(related));
       const int32_t number = RelatedRecord(fRecords, relation, record, fProgress);
-      if (!isListed) Select(related, number < 0 ? RecordSet() : RecordSet{number});
-      if (number >= 0) PutInHand(related, number);
+      Select(related, number < 0 ? RecordSet() : RecordSet{number}, number);
       const LoadedRecord found(fRecords.Load(related, number));
       if (found.isThere) Follow(related, found.view);
     }
   }
 
-  // `before`: tables that were visited before the record's own relations. It may name one of those
-  // that belong to it, which stays in hand.
-  void FollowToMany(int table, const RecordView& record, const TableSet& before) {
+  void FollowToMany(int table, const RecordView& record) {
     for (int other = 1; other <= fSchema.TableCount(); ++other) {
-      if (before.Has(int16_t(other))) continue;
+      if (fVisited.Has(int16_t(other))) continue;
       const std::vector<Relation> relations = RelationsFrom(other);
       const auto relation = std::find_if(relations.begin(), relations.end(), [&](const auto& r) {
         return r.relatedTable == table && IsAutomatic(r, false);
       });
       if (relation == relations.end()) continue;
       fVisited.Add(int16_t(other));
-      if (!fInHand.Has(int16_t(other))) fListed.Add(int16_t(other));
-      Select(other, RecordsWithValues(fRecords, other, relation->field,
-                                      ReadValues(record, fSchema, table, relation->relatedField),
-                                      fProgress));
+      Select(
+          other,
+          RecordsWithValues(fRecords, other, relation->field,
+                            ReadValues(record, fSchema, table, relation->relatedField), fProgress),
+          -1);
     }
   }
 
-  // Of an entry: the table, its current record, whether that has no lock, and how many are
-  // selected.
-  static constexpr size_t kRecordAt = 2, kWithoutLockAt = 6, kCountAt = 8;
-
-  void Select(int table, RecordSet records) {
-    const auto [entry, isNew] = fPlaces.try_emplace(table, fEntries.Size());
-    if (isNew) {
-      fEntries.U16(uint16_t(table));
-      fEntries.U32(uint32_t(-1));
-      fEntries.Zeros(sizeof(uint16_t) + sizeof(uint32_t));
-    }
-    fEntries.SetU32(entry->second + kCountAt, uint32_t(records.size()));
+  void Select(int table, RecordSet records, int32_t current) {
+    fEntries.U16(uint16_t(table));
+    fEntries.U32(uint32_t(current));
+    fEntries.U16(current >= 0 && !TakeLock(fSession, table, current, false));
+    fEntries.U32(uint32_t(records.size()));
     fSession.work.tables[table].Select(std::move(records));
-  }
-
-  void PutInHand(int table, int32_t record) {
-    fInHand.Add(int16_t(table));
-    fListed.Remove(int16_t(table));
-    const size_t entry = fPlaces.at(table);
-    fEntries.SetU32(entry + kRecordAt, uint32_t(record));
-    fEntries.SetU16(entry + kWithoutLockAt, !TakeLock(fSession, table, record, false));
   }
 
   Session& fSession;
@@ -154,9 +134,6 @@ class RelatedLoader {
   const bool fFollowsManyToOne, fFollowsOneToMany;
   TableSet fVisited;
   ByteWriter fEntries;
-  std::map<int, size_t> fPlaces;  // of the entries, by table
-  // Tables that list what belongs to a record have none in hand until another relation names one.
-  TableSet fInHand, fListed;
 };
 
 Result LoadWithRelated(Call& call) {

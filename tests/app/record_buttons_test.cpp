@@ -125,50 +125,6 @@ TEST_F(RecordButtonsTest, LeaveWhatIsTypedAlsoWhenTheyAreCutShort) {
   }
 }
 
-// As its main contact, in whom the user changes something beside the rows.
-TEST_F(RecordButtonsTest, WorkWithAllPeopleOfAFirmThatNamesOneOfThem) {
-  std::string database = kDatabase;
-  database.insert(database.find("table 2"), "  field 4 \"Main\" longint -> 2.1 auto-one\n");
-  const Files files{
-      {"firms.csv", "ID,Name,Hours,Main\n1,Rio,0,2\n2,Avila,0,0\n3,Oslo,0,0\n"},
-      {"people.form", RowsToTypeIn("")},
-      {"firm.form", std::string(kEntry) + "field [People]Name at 290,10 100x22 name=Main\n"
-                                          "subform People at 10,190 400x110 table=People "
-                                          "list=\"List\" detail=\"Entry\"\n"
-                                          "method bTry <<\n"
-                                          "[Firms]Hours:=Records in selection([People])\n>>\n"}};
-  constexpr char kInPlace[] = R"(
-    click obj "People" 1
-    idle 60
-    click "Entry" 80 200
-    idle 60
-    key cmd+a
-    type "Amy"
-    click obj "Name"
-  )";
-  constexpr char kInTheirForm[] = R"(
-    click obj "People" 1 x2
-    wait "Entry for People"
-    key cmd+a
-    type "Amy"
-    click obj "bOK"
-    wait "Entry for Firms"
-  )";
-  for (const char* steps : {kInPlace, kInTheirForm}) {
-    const std::string dump = Work(R"(
-      click obj "Name" 1 x2
-      wait "Entry for Firms"
-      click obj "bTry"
-      click obj "Main"
-      key cmd+a
-      type "Bobby"
-    )" + std::string(steps) + "click obj \"bOK\"\nwait \"Firms: 3 of 3\"\n",
-                                  files, database.c_str());
-    for (const char* stored : {"\"Rio\", 2, 2)", "(1, \"Amy\"", "(2, \"Bobby\""})
-      EXPECT_TRUE(Has(dump, stored)) << steps << stored << dump;
-  }
-}
-
 // Nothing is there that another drawing would change.
 TEST_F(RecordButtonsTest, OfAListShowOthersWhileARowIsTypedIn) {
   const std::string drawAnew =

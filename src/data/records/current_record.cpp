@@ -86,14 +86,9 @@ void ReadRecord(TableState& state, int32_t record, LoadContext& context, bool fo
 
 // For records that the server doesn't have, or not as they are here.
 void FollowFromClient(TableState& state, LoadContext& context) {
-  const TableSet before = context.visited;
   if (context.follow.manyToOne && !state.buffer) UnloadRecordsLedFrom(state.table, context);
   if (context.follow.manyToOne) LoadManyToOne(GetTable(state.table), state.buffer.get(), context);
-  if (!context.follow.oneToMany) return;
-  // Those that belong to it, also where it names one of them itself.
-  const TableSet visited = std::exchange(context.visited, before);
-  LoadOneToMany(state.table, context);
-  context.visited = visited;
+  if (context.follow.oneToMany) LoadOneToMany(state.table, context);
 }
 
 void LookAtRecord(TableState& state, int32_t record, LoadContext& context) {

@@ -70,15 +70,6 @@ void FollowToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t fi
   std::ignore = SetRelatedValue(definition, buffer, field, value);  // else it has found the record
 }
 
-bool NamesRecord(TableDefinition definition, RecordBuffer* buffer, const TableState& related) {
-  bool isNamed = false;
-  for (int16_t field = 1; buffer && !isNamed && field <= definition.FieldCount(); ++field)
-    isNamed = definition.Field(field).related.table == related.table &&
-              LeadsToRecord(definition, *buffer, field, related);
-  return isNamed;
-}
-
-// The one of them that the record names itself stays in hand.
 void SelectRelated(int16_t from, int16_t field, int16_t table, const RelationSource& source,
                    LoadContext& context) {
   TableState* state = StateOfTable(table);
@@ -88,12 +79,13 @@ void SelectRelated(int16_t from, int16_t field, int16_t table, const RelationSou
   TypedValue value;
   GetRecordFieldValue(owner, buffer, field, value);
   if (!buffer || context.hasFailed || HasNoKeyYet(*StateOfTable(from), field, value)) {
+    UnloadCurrentRecord(table);
     context.hasFailed ? NoteFailedSelection(*state) : SetSelectionSize(table, 0);
     state->position = 0;
   } else {
     context.hasFailed = !SelectRecordsByValue(table, source, value);
+    UnloadCurrentRecord(table);
   }
-  if (!NamesRecord(owner, buffer, *state)) UnloadCurrentRecord(table);
   SelectedForRecords().Add(table);
 }
 

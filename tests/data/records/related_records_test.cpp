@@ -19,8 +19,7 @@ namespace {
 // People lead to countries by their firms, which also lead back to people, their owners.
 class RelatedRecordsTest : public RecordsTest {
  protected:
-  enum : int16_t { kCountries = 3, kOrders = 4 };
-  enum : int16_t { kCountryOfFirm = 3, kOwnerOfFirm, kFirmOfPerson = 3, kHomeOfPerson };
+  enum : int16_t { kCountries = 3, kCountryOfFirm = 3, kFirmOfPerson = 3, kHomeOfPerson = 4 };
   static constexpr int32_t kAnn = 0, kBob = 1, kZed = 2;
 
   RelatedRecordsTest() : RecordsTest(WithCountries()) {}
@@ -68,7 +67,6 @@ class RelatedRecordsTest : public RecordsTest {
     write("firms.csv", "ID,Name,Country,Owner\n1,Rio,1,1\n2,Avila,2,2\n3,Nowhere,0,0\n");
     write("people.csv", "ID,Name,Firm,Home\n1,Ann,1,0\n2,Bob,1,2\n3,Zed,0,0\n");
     write("countries.csv", "ID,Name\n1,Brazil\n2,Spain\n3,BRAZIL\n");
-    write("orders.csv", "ID,Firm,Contact\n1,1,2\n2,1,3\n3,1,0\n");
     return R"(
 database "Test"
 table 1 "Firms"
@@ -84,16 +82,11 @@ table 2 "People"
 table 3 "Countries"
   field 1 "ID" longint unique
   field 2 "Name" alpha 20
-table 4 "Orders"
-  field 1 "ID" longint unique
-  field 2 "Firm" longint -> 1.1 auto-one
-  field 3 "Contact" longint -> 2.1 auto-one
 user 1 "Designer"
 user 2 "Administrator"
 data 1 from firms.csv
 data 2 from people.csv
 data 3 from countries.csv
-data 4 from orders.csv
 )";
   }
 
@@ -231,43 +224,6 @@ TEST_F(RelatedRecordsTest, ComeBackWhenTheChangeIsGivenUp) {
     EXPECT_EQ(Country(), "Brazil");
     LoadRecord(kZed, kPeople, kAllRelations);
     EXPECT_EQ(Country(), "none");
-  }
-}
-
-// An order names its firm, whose people are listed, and one of them, or somebody else.
-TEST_F(RelatedRecordsTest, AreThereAlsoWhereOthersOfTheirTableAreListed) {
-  ASSERT_TRUE(SetFieldAutoRelations(GetTable(kPeople), kFirmOfPerson, RelationChange::kNone,
-                                    RelationChange::kAutomatic));
-  ASSERT_TRUE(SetFieldAutoRelations(GetTable(kFirms), kOwnerOfFirm, RelationChange::kManual,
-                                    RelationChange::kNone));
-  for (const auto& [order, contact] : {std::pair(0, "Bob"), {1, "Zed"}, {2, "none"}}) {
-    for (const int32_t record : {order, kKeepRecord}) {
-      LoadRecord(record, kOrders, kAllRelations);
-      EXPECT_EQ(State(kPeople).isLoaded ? Text(kPeople, 2) : "none", contact) << record;
-      EXPECT_EQ(State(kPeople).selectionCount, 2) << record;
-      EXPECT_EQ(Text(kFirms, 2) + ", " + Country(), "Rio, Brazil") << record;
-    }
-  }
-}
-
-// As a firm's owner, who works there or elsewhere.
-TEST_F(RelatedRecordsTest, StayInHandAmongThoseThatBelongToTheRecord) {
-  ASSERT_TRUE(SetFieldAutoRelations(GetTable(kPeople), kFirmOfPerson, RelationChange::kNone,
-                                    RelationChange::kAutomatic));
-  const struct {
-    int32_t firm;
-    const char* owner;
-    int32_t people;
-  } kCases[] = {
-      {0, "Ann", 2}, {1, "Bob", 0}, {2, "none", 0}, {0, "Ann", 2}, {kNewRecord, "none", 0}};
-  for (const auto& [firm, owner, people] : kCases) {
-    for (const int32_t record : {firm, kKeepRecord}) {
-      LoadRecord(record, kFirms, kAllRelations);
-      EXPECT_EQ(State(kPeople).isLoaded ? Text(kPeople, 2) : "none", owner) << firm;
-      EXPECT_EQ(State(kPeople).selectionCount, people) << firm;
-    }
-    LoadRecord(kKeepRecord, kFirms, {.oneToMany = true});
-    EXPECT_EQ(State(kPeople).isLoaded ? Text(kPeople, 2) : "none", owner) << firm;
   }
 }
 

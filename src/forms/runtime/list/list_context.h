@@ -158,9 +158,6 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   [[nodiscard]] virtual bool LoadRowRecord(int32_t /*row*/, bool /*modify*/) { return false; }
   [[nodiscard]] virtual bool LoadNewRecord() { return false; }
   void SetFormsOwnAside();  // before a record gets related ones of its own
-  // The form's record may name one of the list's table, where the user has changed something. It is
-  // stored with the form, also when a row takes its place.
-  void KeepRecordOfForm();
 
  private:
   // Places the objects of the row band in a row, while it lives.
@@ -215,7 +212,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   void ExecuteEvent(int32_t event);
 
   TableDefinition TableOfFormAround() const;  // of a subform
-  ListsOfForm ListsAround() const;            // of that form
+  ListsOfForm ListsAround() const;  // of that form
   bool LoadRowForMethods(int32_t row);
   void UnloadRelatedToNone();
   bool LeaveFocusedObject(bool validate);

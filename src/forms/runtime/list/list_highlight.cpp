@@ -132,7 +132,6 @@ void VFormListContext::HighlightOne(int32_t row, RowClick how, bool& changed) {
   changed = row != fHighlightedRow || how == RowClick::kToggle;
   if (row == fHighlightedRow && how == RowClick::kToggle) return ClearHighlight(true);
   if (row != fHighlightedRow) {
-    KeepRecordOfForm();
     if (fHighlightedRow != kNoRow) records.UnloadRecord(true);
     ToggleRowLook(std::exchange(fHighlightedRow, row));
     ToggleRowLook(row);

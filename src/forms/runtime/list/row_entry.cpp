@@ -62,7 +62,6 @@ bool VFormListContext::EnterRow(int32_t row) {
   if (!records || row < 0 || row >= CountRecords()) return false;
   const RecordIdentity record = records->IdentityAt(row);
   fEnteringRow = row;
-  KeepRecordOfForm();
   HighlightRow(row, RowClick::kPlain, true);
   InvalidateRow(row);
   DrawFormFrameNow(*this);  // the other rows keep these values until the end of the entry
@@ -109,12 +108,6 @@ ListsOfForm VFormListContext::ListsAround() const {
     return false;
   });
   return lists;
-}
-
-void VFormListContext::KeepRecordOfForm() {
-  if (!GetOwner() || GetTableContext()->GetOwner().owner) return;
-  TableState& state = *StateOfTable(GetTableContext()->OwnerTable());
-  if (state.ledFrom != 0) KeepChangedRecord(state);
 }
 
 void VFormListContext::SetFormsOwnAside() {
@@ -287,7 +280,6 @@ bool VFormListContext::AddRowInPlace() {
   if (gBrowserHost.ShowsForms() || !FirstEnterableInRow(CountRecords()))
     return OpenNewRecord(kFirstPage);
   if (!StartOwnTransaction()) return false;
-  KeepRecordOfForm();
   RecordIdentity added;
   {
     // Drawing loads the records of the rows, in place of the one that is being prepared.

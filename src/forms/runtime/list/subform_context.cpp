@@ -81,7 +81,6 @@ std::unique_ptr<VDrawListFormIterator> sousrec::MakeDrawIterator(bool runRowEven
 bool sousrec::LoadRowRecord(int32_t row, bool modify) {
   UseDetailForm();
   VDBTableContext& records = *GetTableContext();
-  KeepRecordOfForm();
   if (!records.GetOwner().owner) records.UnloadRecord(true);
   SetFormsOwnAside();
   TableState& state = *StateOfTable(records.OwnerTable());
@@ -103,7 +102,6 @@ bool sousrec::LoadNewRecord() {
     fSavedCopy.reset();
     return records.CreateRecord();
   }
-  KeepRecordOfForm();
   LoadRecord(kNewRecord, records.OwnerTable());
   CopyRelatedFieldValues(records.OwnerTable());  // from the form's own
   SetFormsOwnAside();
