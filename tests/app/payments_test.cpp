@@ -51,7 +51,7 @@ method bBalance <<
 
 class Payments : public testing::Test {
  protected:
-  static std::string Work(const std::string& script) {
+  static std::string Work(const std::string& script, int firm = 1) {
     const std::pair<const char*, std::string> files[] = {
         {"firms.form",
          "form \"List\"\nmarkers header 0 detail 20 break 20 footer 20\n"
@@ -60,18 +60,19 @@ class Payments : public testing::Test {
         {"payments.form",
          "form \"List\"\nmarkers header 0 detail 20 break 20 footer 40\n"
          "field ID at 6,2 60x16 readonly\nfield Invoice at 76,2 200x16\n"},
-        {"firms.csv", "ID\n1\n2\n"},
+        {"firms.csv", "ID\n1\n2\n3\n"},
         {"invoices.csv", "ID,Firm,Amount\n1,1,100\n2,1,20\n3,2,5\n"},
-        {"payments.csv", "ID,Firm,Invoice\n1,1,2\n2,1,1\n"}};
+        {"payments.csv", "ID,Firm,Invoice\n1,1,2\n2,1,1\n3,3,1\n"}};
     for (const auto& [name, text] : files) std::ofstream(TestHomeFolder() + "/" + name) << text;
     ServerProcess server(kDatabase);
     ExpectCleanRun(server, R"(
-      wait "Firms: 2 of 2"
-      click obj "ID" 1 x2
+      wait "Firms: 3 of 3"
+      click obj "ID" )" + std::to_string(firm) +
+                               R"( x2
       wait obj "bFine"
     )" + script + R"(
       click obj "bFine"
-      wait "Firms: 2 of 2"
+      wait "Firms: 3 of 3"
       key cmd+q
     )");
     server.Stop();
@@ -89,6 +90,9 @@ TEST_F(Payments, LeaveTheirFirmItsInvoices) {
     const std::string dump = Work(script);
     EXPECT_NE(dump.find("(1, " + std::string(values)), dump.npos) << script << dump;
   }
+  // It pays for another firm, and has none itself.
+  const std::string dump = Work(enter + "click obj \"Last\"\n" + balance, 3);
+  EXPECT_NE(dump.find("(3, 0, "), dump.npos) << dump;
 }
 
 }  // namespace

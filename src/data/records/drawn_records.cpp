@@ -266,7 +266,8 @@ ListsBeside::ListsBeside(int16_t table, const ListsOfForm& lists) : fListed(list
   const TableSet reached = TablesReachedFrom(table, records.readOnlyTables);
   for (const auto& state : records.tables) {
     const int16_t list = state->table;
-    const bool isSelected = fListed.Has(list) || (lists.form != 0 && state->selectionCount > 0 &&
+    const bool hasSelection = state->selectionCount > 0 || SelectedForRecords().Has(list);
+    const bool isSelected = fListed.Has(list) || (lists.form != 0 && hasSelection &&
                                                   NamesRecordsOf(GetTable(list), lists.form));
     if (!isSelected || list == table || records.readOnlyTables.Has(list)) continue;
     if (reached.Has(list) || NamesRecordsOf(GetTable(list), table)) fLists.emplace_back(*state);
