@@ -6,6 +6,7 @@
 #include "data/records/entered_record.h"
 #include "data/records/named_sets.h"
 #include "data/records/run_locks.h"
+#include "data/records/transaction.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -63,11 +64,15 @@ int32_t RunMethods(saisierec& entry, int32_t event, const EventTakers& takers) {
     formsOwn.emplace(&form, entry.tableNumber, entry.MayModify());
   };
   if (!isOfRow) begin();
+  const uint32_t changes = CountRecordChanges();
   if (takers.method != 0) RunProjectMethodFor(innermost, takers.method, event);
   const int32_t answer = takers.object ? takers.object->RunObjectMethod(event) : 0;
   if (&innermost != &entry) RunMethodsOfForm(entry, &innermost, event);
   if (isOfRow && FormTakes(&entry, event)) begin();
   RunMethodsOfForm(entry, &entry, event);
+  // Its rows show what was stored before.
+  if (event == kEventClick && entry.IsListForm() && HaveRecordsChanged(entry.tableNumber, changes))
+    FormFrameInvalRect(entry, entry.GetVisibleRect(false));
   return answer;
 }
 
