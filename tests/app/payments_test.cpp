@@ -26,6 +26,7 @@ table 3 "Payments"
   field 1 "ID" longint unique
   field 2 "Firm" longint -> 1.1 auto-one auto-many copy
   field 3 "Invoice" longint -> 2.1 auto-one
+  field 4 "Paid" longint
 form 1 "List" output from firms.form
 form 1 "Entry" input from firm.form
 form 3 "List" output from payments.form
@@ -47,6 +48,19 @@ method bBalance <<
 [Firms]Last:=[Invoices]Amount
 [Firms]Balance:=[Firms]Balance*1000+Sum([Invoices]Amount)
 >>
+button bSort "Sort" at 250,170 70x20
+method bSort <<
+Order by([Invoices]Amount;<)
+>>
+button bFind "Find" at 330,170 70x20
+method bFind <<
+Query([Invoices];[Invoices]ID;=;3)
+>>
+button bMove "Move" at 10,170 70x20
+method bMove <<
+[Payments]Invoice:=1
+Relate one([Payments]Invoice)
+>>
 )";
 
 class Payments : public testing::Test {
@@ -59,7 +73,10 @@ class Payments : public testing::Test {
         {"firm.form", kFirm},
         {"payments.form",
          "form \"List\"\nmarkers header 0 detail 20 break 20 footer 40\n"
-         "field ID at 6,2 60x16 readonly\nfield Invoice at 76,2 200x16\n"},
+         "field ID at 6,2 60x16 readonly\nfield Invoice at 76,2 100x16\n"
+         "field Paid at 186,2 100x16\nmethod Paid <<\nIf (Form event=20)\n"
+         "[Invoices]Amount:=[Invoices]Amount-[Payments]Paid\nSave record([Invoices])\n"
+         "End if\n>>\n"},
         {"firms.csv", "ID\n1\n2\n3\n"},
         {"invoices.csv", "ID,Firm,Amount\n1,1,100\n2,1,20\n3,2,5\n"},
         {"payments.csv", "ID,Firm,Invoice\n1,1,2\n2,1,1\n3,3,1\n"}};
@@ -93,6 +110,26 @@ TEST_F(Payments, LeaveTheirFirmItsInvoices) {
   // It pays for another firm, and has none itself.
   const std::string dump = Work(enter + "click obj \"Last\"\n" + balance, 3);
   EXPECT_NE(dump.find("(3, 0, "), dump.npos) << dump;
+}
+
+TEST_F(Payments, PayTheirInvoiceWhateverTheFormLooksFor) {
+  for (const auto& [button, invoice] :
+       {std::pair("bSort", "(2, 1, 13)"), {"bFind", "(2, 1, 13)"}, {"bMove", "(1, 1, 93)"}}) {
+    const std::string dump = Work(R"(
+      click obj "Payments" 1
+      idle 60
+      click "Entry" 200 52
+      idle 60
+      click obj ")" + std::string(button) +
+                                  R"("
+      click "Entry" 200 52
+      idle 60
+      type "7"
+      key tab
+      png paid.png
+    )");
+    EXPECT_NE(dump.find(invoice), dump.npos) << button << dump;
+  }
 }
 
 }  // namespace

@@ -20,6 +20,7 @@ namespace zv {
 struct FormAround {
   const void* form;
   size_t level;
+  int16_t rowTable;
   ListsBeside* lists;
   TableSet ofRow;                // to which the row's own relations lead
   std::vector<uint32_t> copies;  // of the form's records, by their serials
@@ -293,6 +294,7 @@ RelatedRecordsAside::RelatedRecordsAside(int16_t table, const void* formAround,
   std::vector<uint32_t> copies = ShowThoseOfOpenRecords(fRecords, ofRow);
   gFormsAround->push_back({.form = formAround,
                            .level = fRecords.setAside.size() - 1,
+                           .rowTable = table,
                            .lists = &fLists,
                            .ofRow = ofRow,
                            .copies = std::move(copies),
@@ -344,15 +346,49 @@ FormsOwnInHand::FormsOwnInHand(const void* form, int16_t table, bool stores)
     if (HasRowSelected(*around, *state)) fOfRow.emplace_back(*state);
   ExchangeWithRow(fRecords, *around);
   for (const SelectionOfList& one : fOfRow) SelectOwnAgain(*around, *StateOfTable(one.Table()));
-  fChanged.emplace(TableSet(), stores ? table : int16_t{0});
+  // What only the row leads to stays in hand, and comes back where the form's methods look for
+  // others.
+  TableSet ofRow;
+  for (const auto& state : fRecords.tables) {
+    const int16_t other = state->table;
+    if (around->ofRow.Has(other) && other != around->rowTable && !around->ofForm.Has(other) &&
+        !fRecords.readOnlyTables.Has(other))
+      ofRow.Add(other);
+  }
+  fChanged.emplace(ofRow, stores ? table : int16_t{0});
+  for (const auto& state : fRecords.tables) {
+    if (!ofRow.Has(state->table) || !state->isLoaded) continue;
+    KeepEnteredRecord(*state);
+    fRowsOwn.emplace_back(state->record, state->table);
+  }
 }
 
 FormsOwnInHand::~FormsOwnInHand() {
   if (AreGone(fRecords)) return;
+  if (const FormAround* around = FindFormBehindRow(fForm)) ForgetUnnamed(around->rowTable);
   fChanged.reset();
   FormAround* const around = FindFormBehindRow(fForm);
   if (around && around->isItsTurn) BringBackRow(*around);
   for (SelectionOfList& one : fOfRow) one.Drop();
+}
+
+// The form's methods may have given the row another one.
+void FormsOwnInHand::ForgetUnnamed(int16_t rowTable) {
+  const TableDefinition definition = GetTable(rowTable);
+  RecordBuffer* row = GetCurrentRecordBuffer(definition);
+  std::vector<std::pair<int32_t, int16_t>> unnamed;
+  VisitEnteredRecordsAside([&](int16_t table, const CurrentRecord& record) {
+    const std::pair own(record.record, table);
+    if (!row || record.isModified || std::ranges::count(fRowsOwn, own) == 0) return;
+    bool isRelated = false, isNamed = false;
+    for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
+      if (definition.Field(field).related.table != table) continue;
+      isRelated = true;
+      isNamed |= LeadsToRecord(definition, *row, field, record);
+    }
+    if (isRelated && !isNamed) unnamed.push_back(own);
+  });
+  for (const auto& [record, table] : unnamed) ForgetEnteredRecordAside(record, table);
 }
 
 void FormsOwnInHand::BringBackRow(FormAround& around) {

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "data/records/entered_record.h"
@@ -96,6 +97,7 @@ class FormsOwnInHand {
     bool operator==(const Shown&) const = default;
   };
   static Shown Look(int16_t table, const CurrentRecord& record);
+  void ForgetUnnamed(int16_t rowTable);
   void BringBackRow(FormAround& around);
 
   RecordState& fRecords;
@@ -103,6 +105,7 @@ class FormsOwnInHand {
   std::vector<Shown> fBefore;
   TableSet fByRelations;
   std::vector<SelectionOfList> fOfRow;
+  std::vector<std::pair<int32_t, int16_t>> fRowsOwn;  // records to which only the row leads
   std::optional<EnteredRecords> fChanged;
 };
 
