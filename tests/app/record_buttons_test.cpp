@@ -1557,6 +1557,13 @@ End if
     EXPECT_TRUE(Has(dump, record)) << record << dump;
 }
 
+// A form may open or close behind it.
+std::string Click(const std::string& button) { return "click obj \"" + button + "\"\nidle 20\n"; }
+
+std::string GiveTo(const std::string& firm) {
+  return "click obj \"Firm\"\nkey cmd+a\ntype \"" + firm + "\"\nkey tab\n";
+}
+
 // Nor does the open firm bring its country back between them, unless the person is given to it.
 // What they change behind his own firm is stored with him.
 TEST_F(RecordButtonsTest, OfAnEntryKeepWhatLiesBehindItsFirmInFrontOfAnother) {
@@ -1590,12 +1597,8 @@ Relate one([People])
 End if
 >>
 )");
-  const std::string next = "click obj \"bNext\"\n", other = "click obj \"bOther\"\n";
-  const std::string done = "click obj \"bDone\"\nidle 20\n", cancel = "click obj \"bCancel\"\n";
-  const std::string third = "click obj \"bThird\"\nidle 20\n";  // the form of another person
-  const auto give = [](const char* firm) {
-    return std::string("click obj \"Firm\"\nkey cmd+a\ntype \"") + firm + "\"\nkey tab\n";
-  };
+  const std::string next = Click("bNext"), other = Click("bOther"), done = Click("bDone");
+  const std::string cancel = Click("bCancel"), third = Click("bThird");
   const struct {
     std::string clicks;
     std::vector<const char*> records;
@@ -1604,9 +1607,9 @@ End if
       {other + next + done, {R"("OsloSpain")", R"("Oslo1", 3))", R"((2, "Spain2"))"}},
       {next + cancel, {R"((1, 3, 0, "")", R"("Oslo", 3))", R"((3, "Norway"))"}},
       {third + next + done + done, {R"("OsloNorway")", R"("AvilaSpain")", R"((2, "Spain2"))"}},
-      {next + give("2") + next + done,
+      {next + GiveTo("2") + next + done,
        {R"("AvilaSpain")", R"((2, "Spain2"))", R"((3, "Norway2"))"}},
-      {next + give("1") + done, {R"((1, 1, 0, "OsloNorway"))", R"((3, "Norway2"))"}},
+      {next + GiveTo("1") + done, {R"((1, 1, 0, "OsloNorway"))", R"((3, "Norway2"))"}},
   };
   for (const auto& one : cases) {
     const std::string dump = Work(R"(
@@ -1623,6 +1626,77 @@ End if
   )",
                                   files, kCountries);
     EXPECT_TRUE(Has(dump, R"((1, "RioBrazilia", 1))") && Has(dump, R"((1, "Brazilia"))")) << dump;
+    for (const char* record : one.records)
+      EXPECT_TRUE(Has(dump, record)) << one.clicks << record << dump;
+  }
+}
+
+// Whoever has had it in hand meanwhile, the open firm is there again behind them, with its country
+// and what was changed in both.
+TEST_F(RecordButtonsTest, OfAnEntryLeaveTheOpenFirmItsOwnBehindTwoForms) {
+  Files files = PersonInFrontOfFirm(R"(form "Entry"
+field Firm at 10,10 60x22
+button bCancel "Cancel" at 10,150 70x20 action=cancel
+default bDone "Done" at 90,150 70x20 action=accept
+button bNext "Next" at 170,150 70x20
+button bThird "Third" at 250,150 70x20
+method bNext <<
+[Firms]Name:=[Firms]Name+"1"
+[Countries]Name:=[Countries]Name+"2"
+>>
+method bThird <<
+Push record([People])
+Query([People];[People]ID;=;2)
+Modify record([People];*)
+Pop record([People])
+>>
+method <<
+If (Form event=1)
+Relate one([People])
+End if
+>>
+)");
+  files.emplace_back("people.csv", "ID,Firm\n1,3\n2,1\n");
+  files.emplace_back("firm.form", std::string(kEntry) + R"(
+button bAdd "Add" at 250,150 70x20
+method bAdd <<
+[Firms]Name:=[Firms]Name+"+"
+[Countries]Name:=[Countries]Name+"*"
+>>
+method bTry <<
+Query([People];[People]ID;=;1)
+Modify record([People];*)
+>>
+)");
+  const std::string next = Click("bNext"), third = Click("bThird");
+  const std::string done = Click("bDone"), cancel = Click("bCancel");
+  const struct {
+    std::string clicks;
+    std::vector<const char*> records;
+  } cases[] = {
+      {third + done + done, {R"("Rio++", 1))", R"("Brazil**"))", R"("Oslo", 3))", R"("Norway"))"}},
+      {third + next + done + next + done,
+       {R"("Rio+1+", 1))", R"("Brazil*2*"))", R"("Oslo1", 3))", R"("Norway2"))"}},
+      {third + next + cancel + done, {R"("Brazil**"))", R"("Oslo", 3))", R"("Norway"))"}},
+      {next + third + cancel + done,
+       {R"("Rio++", 1))", R"("Brazil**"))", R"("Oslo1", 3))", R"("Norway2"))"}},
+      {GiveTo("1") + GiveTo("3") + next + done,
+       {R"("Rio++", 1))", R"("Brazil**"))", R"("Oslo1", 3))", R"("Norway2"))"}},
+  };
+  for (const auto& one : cases) {
+    const std::string dump = Work(R"(
+    click obj "ID" 1 x2
+    wait "Entry for Firms"
+    click obj "bAdd"
+    click obj "bTry"
+    wait obj "bNext"
+    )" + one.clicks + R"(
+    gone obj "bNext"
+    click obj "bAdd"
+    click obj "bOK"
+    wait "Firms: 3 of 3"
+  )",
+                                  files, kCountries);
     for (const char* record : one.records)
       EXPECT_TRUE(Has(dump, record)) << one.clicks << record << dump;
   }

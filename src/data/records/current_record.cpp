@@ -321,7 +321,7 @@ void SelectAllRecords(int16_t table) {
 bool PushCurrentRecord(int16_t table) {
   TableState* state = StateOfTable(table);
   std::optional<CurrentRecord> copy;
-  if (state) copy = CopyCurrentRecord(*state);
+  if (state) copy = CopyCurrentRecord(table, *state);
   if (!copy) return false;
   copy->changeCount = state->changeCount + 1;
   copy->buffer->reservedNumber = 0;  // that is the waiting one's

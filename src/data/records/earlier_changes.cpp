@@ -73,14 +73,22 @@ void EarlierChanges::Note(int16_t own) {
                         gRecordHost.Current().readOnlyTables.Has(state->table);
     const bool isWanted = own != 0 && isOpen && state->isLoaded && state->buffer;
     if (!IsChanged(*state) && !hasSubrecord && !isWanted) continue;
-    RecordBuffer& buffer = *state->buffer;
-    if (!buffer.oldValues)  // at most subrecords were changed
-      buffer.oldValues = CopyRecordBuffer(GetTable(state->table), buffer, CopyDepth::kValues);
-    std::optional<CurrentRecord> copy = CopyCurrentRecord(*state);
-    if (copy) TakeChangeCounts(buffer, *copy->buffer);
-    if (!copy) copy = CurrentRecord{.record = state->record, .buffer = {}};
-    fRecords.push_back({state->table, SerialOfStoredValues(&buffer), std::move(*copy)});
+    NoteRecord(state->table, *state);
   }
+  // Methods may take them back into hand.
+  VisitEnteredRecordsAside([this](int16_t table, CurrentRecord& record) {
+    if (IsChanged(record)) NoteRecord(table, record);
+  });
+}
+
+void EarlierChanges::NoteRecord(int16_t table, CurrentRecord& record) {
+  RecordBuffer& buffer = *record.buffer;
+  if (!buffer.oldValues)  // at most subrecords were changed
+    buffer.oldValues = CopyRecordBuffer(GetTable(table), buffer, CopyDepth::kValues);
+  std::optional<CurrentRecord> copy = CopyCurrentRecord(table, record);
+  if (copy) TakeChangeCounts(buffer, *copy->buffer);
+  if (!copy) copy = CurrentRecord{.record = record.record, .buffer = {}};
+  fRecords.push_back({table, SerialOfStoredValues(&buffer), std::move(*copy)});
 }
 
 const EarlierChanges::ChangedRecord* EarlierChanges::Find(int16_t table,
@@ -105,10 +113,13 @@ void EarlierChanges::BringBackLeft() const {
   changed.erase(wasLeft.begin(), wasLeft.end());
   std::vector<std::pair<int16_t, int32_t>> noted;
   for (const LeftRecord& left : changed)
-    if (Find(left.table, left.record)) noted.emplace_back(left.table, left.record.record);
+    if (Find(left.table, left.record) &&
+        fCurrent[static_cast<size_t>(left.table) - 1].record == left.record.record)
+      noted.emplace_back(left.table, left.record.record);
   for (const auto& [table, record] : noted) {
     TableState& state = *StateOfTable(table);
-    Unload(state);
+    BringBackRecord(state);
+    UnloadCurrentRecord(table);  // a form around may wait for it
     TakeBackChangedRecord(state, record);
   }
   DropChangedRecords();

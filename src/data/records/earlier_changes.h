@@ -32,6 +32,7 @@ class EarlierChanges {
     CurrentRecord record;  // a copy; without a buffer there was no memory for it
   };
   void Note(int16_t own);
+  void NoteRecord(int16_t table, CurrentRecord& record);
   const ChangedRecord* Find(int16_t table, const CurrentRecord& current) const;
   void BringBackLeft() const;
   void GoBack(int16_t table) const;

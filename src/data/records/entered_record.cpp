@@ -180,7 +180,7 @@ void EnteredRecords::BringBack(KeptRelated related) {
       continue;
     }
     if (entered.form != 0) KeepChangedRecord(*state);
-    if (entered.isFollowed && state->isModified && state->ledFrom != 0)
+    if (entered.isFollowed && state->isModified && state->ledFrom != 0 && !FindCurrent(*state))
       unsaved.emplace_back(entered.table, state->record);
     UnloadCurrentRecord(entered.table);
     MakeCurrent(*state, entered);

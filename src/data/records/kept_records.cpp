@@ -265,23 +265,23 @@ void FollowRelationsAgain(int16_t table) {
 
 }  // namespace
 
-std::optional<CurrentRecord> CopyCurrentRecord(const TableState& state) {
-  if (!state.isLoaded || !state.buffer) return {};
+std::optional<CurrentRecord> CopyCurrentRecord(int16_t table, const CurrentRecord& current) {
+  if (!current.isLoaded || !current.buffer) return {};
   // Its values may still be unread.
-  const TableDefinition definition = GetTable(state.table);
-  if (!LoadStubRecordBuffer(definition, *state.buffer)) return {};
-  std::unique_ptr<RecordBuffer> copy = CopyRecordBuffer(definition, *state.buffer);
+  const TableDefinition definition = GetTable(table);
+  if (!LoadStubRecordBuffer(definition, *current.buffer)) return {};
+  std::unique_ptr<RecordBuffer> copy = CopyRecordBuffer(definition, *current.buffer);
   if (!copy) return {};
-  return CurrentRecord{.record = state.record,
+  return CurrentRecord{.record = current.record,
                        .buffer = std::move(copy),
                        .isLoaded = true,
-                       .isModified = state.isModified,
-                       .withoutLock = state.withoutLock,
-                       .lockedByOther = state.lockedByOther,
-                       .isReleased = state.isReleased,
-                       .wasLocked = state.wasLocked,
-                       .ledFrom = state.ledFrom,
-                       .made = state.made};
+                       .isModified = current.isModified,
+                       .withoutLock = current.withoutLock,
+                       .lockedByOther = current.lockedByOther,
+                       .isReleased = current.isReleased,
+                       .wasLocked = current.wasLocked,
+                       .ledFrom = current.ledFrom,
+                       .made = current.made};
 }
 
 void ForEachWaitingRecord(const std::function<void(int16_t table, CurrentRecord& record)>& visit) {
@@ -355,7 +355,7 @@ KeptRecords::KeptRecords()
   std::vector<KeptSelection> selections;
   for (const auto& state : fRecords.tables) {
     selections.push_back(KeepSelection(*state));
-    std::optional<CurrentRecord> copy = CopyCurrentRecord(*state);
+    std::optional<CurrentRecord> copy = CopyCurrentRecord(state->table, *state);
     if (!copy) continue;
     copy->buffer->serial = state->buffer->serial;  // as long as they are the same record
     aside.tables.push_back({.table = state->table, .record = std::move(*copy)});

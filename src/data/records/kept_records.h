@@ -11,7 +11,7 @@
 namespace zv {
 
 // With its changes. None: there is no record, or no memory for it.
-std::optional<CurrentRecord> CopyCurrentRecord(const TableState& state);
+std::optional<CurrentRecord> CopyCurrentRecord(int16_t table, const CurrentRecord& current);
 
 // All that wait to be current records again.
 void ForEachWaitingRecord(const std::function<void(int16_t table, CurrentRecord& record)>& visit);

@@ -25,8 +25,9 @@ PerRequest<TableSet> gInTheirPlace;
 // The methods of a form of a table work with another record of an open one.
 struct PassedOne {
   int16_t form, open;
-  int32_t record;   // this one
-  bool isFollowed;  // what lies behind the open one belongs to the form, see TablesFollowedPast
+  std::optional<int32_t> record;  // this one, as long as the form's own record names it
+  bool
+      isFollowed;  // what lies behind the open one belongs to the form then, see TablesFollowedPast
 };
 PerRequest<std::vector<PassedOne>> gPassed;
 
@@ -108,7 +109,7 @@ void LeadPast(const TableState& open, int16_t table, const TableSet& led) {
 PassedOne& NotePassed(int16_t form, int16_t open) {
   const auto known = std::ranges::find_if(
       *gPassed, [=](const PassedOne& one) { return one.form == form && one.open == open; });
-  return known != gPassed->end() ? *known : gPassed->emplace_back(form, open, kNoRecord, false);
+  return known != gPassed->end() ? *known : gPassed->emplace_back(form, open, std::nullopt, false);
 }
 
 // What was changed where the relations have led before is stored with the form's record.
@@ -166,7 +167,7 @@ RecordsPastOpenOnes::RecordsPastOpenOnes(int16_t table) : fForm(table) {
 void RecordsPastOpenOnes::KeepChanges() {
   for (TableState* state : StatesOf(fTables)) {
     const bool isAnother = fEmpty.Has(state->table) || fBefore->WasLeft(state->table);
-    if (!state->isModified || !isAnother) continue;
+    if (!state->isModified || !isAnother || IsEnteredRecord(*state)) continue;
     if (!IsOurs(*state))
       FailRecord(kRecordNotSaved, ServerResult::kRecordInUse, state->table, state->record);
     KeepChangedRecord(*state);
@@ -185,7 +186,7 @@ RecordsPastOpenOnes::~RecordsPastOpenOnes() {
 TableSet TablesFollowedPast(int16_t form) {
   TableSet tables;
   for (const PassedOne& one : *gPassed)
-    if (one.form == form && one.isFollowed) tables.Add(one.open);
+    if (one.form == form && one.isFollowed && one.record) tables.Add(one.open);
   return tables;
 }
 
@@ -196,7 +197,7 @@ void GoBackToOpenOnes(int16_t form) {
   for (const TableState* open : StatesOf(named)) {
     PassedOne& passed = NotePassed(form, open->table);
     if (passed.record == open->record) continue;  // methods are working with it
-    passed.isFollowed = false;
+    passed.record.reset();
     FollowAnew(open->table);
   }
 }

@@ -304,7 +304,7 @@ void FormPrinter::Load(std::optional<int32_t> record) {
 void FormPrinter::LoadSelected(int32_t position) {
   PrintIdleStep();
   if (fState.isLoaded && IsEnteredRecord(fState)) {  // which goes back to its form
-    fPrevious = CopyCurrentRecord(fState).value_or(CurrentRecord());
+    fPrevious = CopyCurrentRecord(fState.table, fState).value_or(CurrentRecord());
     fPrevious.withoutLock = true;
   } else if (fState.isLoaded) {
     fPrevious = {.record = fState.record,
