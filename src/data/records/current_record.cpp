@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <tuple>
 
-#include "data/records/drawn_records.h"
 #include "data/records/entered_record.h"
 #include "data/records/form_settings.h"
 #include "data/records/kept_records.h"
@@ -14,8 +13,10 @@
 #include "data/records/record_stream.h"
 #include "data/records/records_ahead.h"
 #include "data/records/related_records.h"
+#include "data/records/row_records.h"
 #include "data/records/selection.h"
 #include "data/records/selection_moves.h"
+#include "data/records/tables_aside.h"
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "net/link/keep_alive.h"

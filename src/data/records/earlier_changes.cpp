@@ -8,7 +8,6 @@
 
 #include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
-#include "data/records/drawn_records.h"
 #include "data/records/entered_record.h"
 #include "data/records/field_conversion.h"
 #include "data/records/kept_records.h"
@@ -17,6 +16,8 @@
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
 #include "data/records/related_records.h"
+#include "data/records/row_records.h"
+#include "data/records/tables_aside.h"
 #include "data/structure/tables.h"
 #include "toolbox/core/last_error.h"
 #include "zvnet.h"

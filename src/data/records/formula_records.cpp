@@ -1,4 +1,5 @@
 #include "data/records/formula_records.h"
+#include "data/records/tables_aside.h"
 
 #include <algorithm>
 

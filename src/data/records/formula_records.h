@@ -10,9 +10,9 @@
 #include <vector>
 
 #include "data/records/current_record.h"
-#include "data/records/drawn_records.h"
 #include "data/records/record_errors.h"
 #include "data/records/records_ahead.h"
+#include "data/records/row_records.h"
 #include "data/records/selection_columns.h"
 #include "data/records/table_state.h"
 #include "net/link/language_host.h"

@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "data/records/current_record.h"
-#include "data/records/drawn_records.h"
 #include "data/records/entered_record.h"
 #include "data/records/field_conversion.h"
 #include "data/records/form_settings.h"
@@ -21,6 +20,7 @@
 #include "data/records/record_stream.h"
 #include "data/records/related_records.h"
 #include "data/records/selection.h"
+#include "data/records/tables_aside.h"
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "toolbox/core/run_state.h"

@@ -6,13 +6,13 @@
 #include <utility>
 
 #include "data/records/current_record.h"
-#include "data/records/drawn_records.h"
 #include "data/records/named_selections.h"
 #include "data/records/past_open_records.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"
 #include "data/records/selection.h"
+#include "data/records/tables_aside.h"
 #include "data/structure/tables.h"
 #include "net/link/process_status.h"
 #include "toolbox/core/run_state.h"

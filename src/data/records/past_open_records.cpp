@@ -6,12 +6,12 @@
 
 #include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
-#include "data/records/drawn_records.h"
 #include "data/records/lists_behind.h"
 #include "data/records/record_buffer.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"
+#include "data/records/tables_aside.h"
 #include "data/structure/tables.h"
 #include "net/protocol/result_codes.h"
 #include "toolbox/core/run_state.h"

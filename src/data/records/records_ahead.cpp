@@ -5,11 +5,11 @@
 #include <vector>
 
 #include "data/records/current_record.h"
-#include "data/records/drawn_records.h"
 #include "data/records/record_host.h"
 #include "data/records/record_request.h"
 #include "data/records/selection.h"
 #include "data/records/table_state.h"
+#include "data/records/tables_aside.h"
 #include "data/structure/tables.h"
 #include "net/link/link_host.h"
 #include "net/link/server_connection.h"

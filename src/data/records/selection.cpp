@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <utility>
 
-#include "data/records/drawn_records.h"
 #include "data/records/lists_behind.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"
+#include "data/records/tables_aside.h"
 #include "data/structure/tables.h"
 #include "net/link/keep_alive.h"
 #include "net/link/language_host.h"

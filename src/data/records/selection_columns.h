@@ -5,7 +5,7 @@
 #include <optional>
 #include <vector>
 
-#include "data/records/drawn_records.h"
+#include "data/records/row_records.h"
 #include "data/records/selection_arrays.h"
 #include "data/records/table_state.h"
 #include "net/link/language_host.h"

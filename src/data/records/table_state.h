@@ -92,7 +92,7 @@ struct LeftRecord {
   CurrentRecord record;
 };
 
-// What the process had in hand of a table before a list began to draw; see drawn_records.h.
+// What the process had in hand of a table before a list began to draw; see tables_aside.h.
 struct SetAsideTable {
   int16_t table = 0;
   CurrentRecord record;

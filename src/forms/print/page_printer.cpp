@@ -6,13 +6,13 @@
 #include <utility>
 
 #include "data/records/current_record.h"
-#include "data/records/drawn_records.h"
 #include "data/records/entered_record.h"
 #include "data/records/lists_behind.h"
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"
 #include "data/records/relations.h"
 #include "data/records/table_state.h"
+#include "data/records/tables_aside.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/list/row_iterator.h"
 #include "lang/interp/process/debugger_host.h"

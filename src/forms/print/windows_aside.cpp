@@ -6,6 +6,7 @@
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"
 #include "data/records/relations.h"
+#include "data/records/tables_aside.h"
 #include "data/structure/tables.h"
 
 namespace zv {

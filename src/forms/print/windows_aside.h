@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "data/records/current_record.h"
-#include "data/records/drawn_records.h"
 #include "data/records/entered_record.h"
+#include "data/records/row_records.h"
 #include "data/records/table_state.h"
 #include "data/structure/table_definition.h"
 #include "net/protocol/table_set.h"

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "data/records/data_host.h"
-#include "data/records/drawn_records.h"
 #include "data/records/field_conversion.h"
 #include "data/records/formula_records.h"
 #include "data/records/lists_behind.h"
@@ -14,8 +13,10 @@
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
 #include "data/records/related_records.h"
+#include "data/records/row_records.h"
 #include "data/records/selection.h"
 #include "data/records/selection_moves.h"
+#include "data/records/tables_aside.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_events.h"
 #include "lang/commands/table_args.h"

@@ -5,7 +5,6 @@
 #include <tuple>
 
 #include "data/records/auto_relations.h"
-#include "data/records/drawn_records.h"
 #include "data/records/entered_record.h"
 #include "data/records/kept_records.h"
 #include "data/records/lost_locks.h"
@@ -14,6 +13,7 @@
 #include "data/records/record_request.h"
 #include "data/records/record_save.h"
 #include "data/records/relations.h"
+#include "data/records/row_records.h"
 #include "data/records/transaction.h"
 #include "net/link/link_host.h"
 #include "tests/data/records/records_fixture.h"

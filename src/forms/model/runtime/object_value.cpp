@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "data/records/drawn_records.h"
 #include "data/records/field_conversion.h"
 #include "data/records/past_open_records.h"
+#include "data/records/row_records.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/standard_action.h"
 #include "forms/model/runtime/entry_observer.h"

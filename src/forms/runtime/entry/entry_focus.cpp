@@ -2,8 +2,8 @@
 
 #include <tuple>
 
-#include "data/records/drawn_records.h"
 #include "data/records/table_state.h"
+#include "data/records/tables_aside.h"
 #include "forms/model/runtime/button_tracking.h"
 #include "forms/model/runtime/control.h"
 #include "forms/runtime/entry/entry_list.h"

@@ -7,8 +7,8 @@
 #include <memory>
 #include <optional>
 
-#include "data/records/drawn_records.h"
 #include "data/records/lists_behind.h"
+#include "data/records/row_records.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/run/waiting_method.h"
 #include "shell/waiting_menus.h"

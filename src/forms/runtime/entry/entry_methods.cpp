@@ -2,9 +2,9 @@
 #include <optional>
 #include <tuple>
 
-#include "data/records/drawn_records.h"
 #include "data/records/entered_record.h"
 #include "data/records/named_sets.h"
+#include "data/records/row_records.h"
 #include "data/records/run_locks.h"
 #include "data/records/transaction.h"
 #include "forms/runtime/entry/entry_events.h"

@@ -4,11 +4,11 @@
 
 #include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
-#include "data/records/drawn_records.h"
 #include "data/records/field_index.h"
 #include "data/records/past_open_records.h"
 #include "data/records/record_host.h"
 #include "data/records/relations.h"
+#include "data/records/row_records.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_context.h"

@@ -1,10 +1,10 @@
 // How the record of an entry is stored.
 #include "data/records/current_record.h"
-#include "data/records/drawn_records.h"
 #include "data/records/lost_locks.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
+#include "data/records/row_records.h"
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/saisierec.h"

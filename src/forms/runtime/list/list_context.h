@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "data/records/earlier_changes.h"
+#include "data/records/row_records.h"
 #include "data/records/transaction.h"
 #include "forms/model/records/standard_action.h"
 #include "forms/model/runtime/form_context.h"
@@ -212,7 +213,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   void ExecuteEvent(int32_t event);
 
   TableDefinition TableOfFormAround() const;  // of a subform
-  ListsOfForm ListsAround() const;  // of that form
+  ListsOfForm ListsAround() const;            // of that form
   bool LoadRowForMethods(int32_t row);
   void UnloadRelatedToNone();
   bool LeaveFocusedObject(bool validate);

@@ -1,7 +1,7 @@
 #include "data/records/current_record.h"
-#include "data/records/drawn_records.h"
 #include "data/records/lost_locks.h"
 #include "data/records/related_records.h"
+#include "data/records/row_records.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/list/list_context.h"

@@ -7,6 +7,7 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
+#include "data/records/tables_aside.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/list/list_context.h"
 #include "net/link/request_link.h"

@@ -10,6 +10,7 @@
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
 #include "data/records/related_records.h"
+#include "data/records/row_records.h"
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/without_updates.h"
