@@ -1673,6 +1673,7 @@ Modify record([People];*)
   const struct {
     std::string clicks;
     std::vector<const char*> records;
+    std::string openFirm = "1";
   } cases[] = {
       {third + done + done, {R"("Rio++", 1))", R"("Brazil**"))", R"("Oslo", 3))", R"("Norway"))"}},
       {third + next + done + next + done,
@@ -1682,10 +1683,10 @@ Modify record([People];*)
        {R"("Rio++", 1))", R"("Brazil**"))", R"("Oslo1", 3))", R"("Norway2"))"}},
       {GiveTo("1") + GiveTo("3") + next + done,
        {R"("Rio++", 1))", R"("Brazil**"))", R"("Oslo1", 3))", R"("Norway2"))"}},
+      {next + third + done + next + done, {R"("Oslo+11+", 3))", R"("Norway*22*"))"}, "3"},
   };
   for (const auto& one : cases) {
-    const std::string dump = Work(R"(
-    click obj "ID" 1 x2
+    const std::string dump = Work("click obj \"ID\" " + one.openFirm + R"( x2
     wait "Entry for Firms"
     click obj "bAdd"
     click obj "bTry"

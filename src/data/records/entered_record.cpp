@@ -8,6 +8,7 @@
 #include "data/records/current_record.h"
 #include "data/records/form_settings.h"
 #include "data/records/lost_locks.h"
+#include "data/records/past_open_records.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
@@ -108,6 +109,18 @@ bool IsOpen(const TableState& state) {
          (!state.withoutLock || gRecordHost.Current().readOnlyTables.Has(state.table));
 }
 
+void AddRelated(int16_t form, uint32_t serial) {
+  for (const TableState* one : ListRelatedRecords(form)) {
+    if (!one->isModified) continue;
+    gEntered->push_back({.table = one->table,
+                         .serial = one->buffer->serial,
+                         .form = form,
+                         .formSerial = serial,
+                         .changes = CountFieldChanges(*one->buffer),
+                         .aside = {}});
+  }
+}
+
 TableSet ListOpenRecords() {
   TableSet tables;
   for (const auto& state : gRecordHost.Current().tables)
@@ -124,15 +137,12 @@ EnteredRecords::EnteredRecords(const TableSet& tables, int16_t form) : fFirst(gE
       gEntered->push_back({.table = table, .serial = state->buffer->serial, .aside = {}});
   }
   const uint32_t own = SerialOf(StateOfTable(form));
-  for (const TableState* one : own != 0 ? ListRelatedRecords(form) : std::vector<TableState*>()) {
-    if (!one->isModified) continue;
-    gEntered->push_back({.table = one->table,
-                         .serial = one->buffer->serial,
-                         .form = form,
-                         .formSerial = own,
-                         .changes = CountFieldChanges(*one->buffer),
-                         .aside = {}});
-  }
+  if (own != 0) AddRelated(form, own);
+  // What the open records of forms around lead to is stored by those, whatever the methods look
+  // for.
+  for (const TableState* open : own != 0 ? StatesOf(tables) : std::vector<TableState*>())
+    if (open->table != form && SerialOf(open) != 0 && !IsOpenRecordOfOthers(form, open->table))
+      AddRelated(open->table, open->buffer->serial);
   for (const LeftRecord& left : gRecordHost.Current().leftChanged) {
     if (own == 0 || !left.record.buffer) continue;
     gEntered->push_back({.table = left.table,
