@@ -56,6 +56,11 @@ button bFind "Find" at 330,170 70x20
 method bFind <<
 Query([Invoices];[Invoices]ID;=;3)
 >>
+button bLast "Last" at 410,170 70x20
+method bLast <<
+Last record([Payments])
+Relate one([Payments]Invoice)
+>>
 button bMove "Move" at 10,170 70x20
 method bMove <<
 [Payments]Invoice:=1
@@ -113,8 +118,10 @@ TEST_F(Payments, LeaveTheirFirmItsInvoices) {
 }
 
 TEST_F(Payments, PayTheirInvoiceWhateverTheFormLooksFor) {
-  for (const auto& [button, invoice] :
-       {std::pair("bSort", "(2, 1, 13)"), {"bFind", "(2, 1, 13)"}, {"bMove", "(1, 1, 93)"}}) {
+  for (const auto& [button, invoice] : {std::pair("bSort", "(2, 1, 13)"),
+                                        {"bFind", "(2, 1, 13)"},
+                                        {"bLast", "(2, 1, 13)"},
+                                        {"bMove", "(1, 1, 93)"}}) {
     const std::string dump = Work(R"(
       click obj "Payments" 1
       idle 60

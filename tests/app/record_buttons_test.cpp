@@ -1996,5 +1996,31 @@ End if
   }
 }
 
+// A method adds a person whose number is taken. The form goes on with those of its firm.
+TEST_F(RecordButtonsTest, OfAnEntryLeaveItsRowsWhenASaveIsRefused) {
+  const std::string dump = Work(std::string(kRenameFirst) + R"(
+    click obj "bTry"
+    png refused_row.png
+    key return
+    png rows_again.png
+    click obj "bOK"
+    wait "Firms:"
+  )",
+                                {{"firm.form", std::string(kEntry) + R"(
+subform People at 10,200 250x100 table=People
+method <<
+If (Form event=3)
+[Firms]Hours:=Sum([People]Hours)
+End if
+>>
+method bTry <<
+Create record([People])
+[People]ID:=1
+Save record([People])
+>>
+)"}});
+  EXPECT_TRUE(Has(dump, R"((1, "Bergen", 15))")) << dump;
+}
+
 }  // namespace
 }  // namespace zv

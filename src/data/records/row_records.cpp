@@ -236,6 +236,8 @@ FormsOwnInHand::FormsOwnInHand(const void* form, int16_t table, bool stores)
     if (HasRowSelected(*around, *state)) fOfRow.emplace_back(*state);
   ExchangeWithRow(fRecords, *around);
   for (const SelectionOfList& one : fOfRow) SelectOwnAgain(*around, *StateOfTable(one.Table()));
+  if (const RecordBuffer* row = GetCurrentRecordBuffer(GetTable(around->rowTable)))
+    fRow = row->serial;
   // What only the row leads to stays in hand, and comes back where the form's methods look for
   // others.
   TableSet ofRow;
@@ -266,10 +268,11 @@ FormsOwnInHand::~FormsOwnInHand() {
 void FormsOwnInHand::ForgetUnnamed(int16_t rowTable) {
   const TableDefinition definition = GetTable(rowTable);
   RecordBuffer* row = GetCurrentRecordBuffer(definition);
+  if (!row || row->serial != fRow) return;  // they have looked at others
   std::vector<std::pair<int32_t, int16_t>> unnamed;
   VisitEnteredRecordsAside([&](int16_t table, const CurrentRecord& record) {
     const std::pair own(record.record, table);
-    if (!row || record.isModified || std::ranges::count(fRowsOwn, own) == 0) return;
+    if (record.isModified || std::ranges::count(fRowsOwn, own) == 0) return;
     bool isRelated = false, isNamed = false;
     for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
       if (definition.Field(field).related.table != table) continue;

@@ -80,6 +80,7 @@ class FormsOwnInHand {
   std::vector<Shown> fBefore;
   TableSet fByRelations;
   std::vector<SelectionOfList> fOfRow;
+  uint32_t fRow = 0;                                  // the serial of its record
   std::vector<std::pair<int32_t, int16_t>> fRowsOwn;  // records to which only the row leads
   std::optional<EnteredRecords> fChanged;
 };

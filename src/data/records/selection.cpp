@@ -303,10 +303,12 @@ void SetSelectionSize(int16_t table, int32_t count) {
   for (const auto& state : gRecordHost.Current().tables) {
     if (table != 0 && state->table != table) continue;
     const int32_t newCount = table == 0 ? 0 : std::max(count, 0);
-    if (newCount != state->selectionCount)
+    if (newCount != state->selectionCount) {
       NoteOtherSelection(*state, newCount);
-    else
+    } else {
+      if (newCount == 0) state->hasFailed = false;  // it is empty on purpose now
       NoteSelectionAside(state->table);
+    }
   }
 }
 

@@ -255,6 +255,7 @@ RelationSource FindNamingField(TableDefinition definition, int16_t table, int16_
 // Answers the fields by which it has looked for records. Null: there is no value to look for, and
 // so no record has it.
 std::vector<TableField> SelectMany(int16_t table, int16_t field, const TypedValue* value) {
+  const bool isOfNone = HasFailedSelection(table) && !StateOfTable(table)->isLoaded;
   std::vector<TableField> related;
   for (int16_t other = 1; other <= CountTables(); ++other) {
     const RelationSource source = FindNamingField(GetTable(other), table, field);
@@ -263,7 +264,7 @@ std::vector<TableField> SelectMany(int16_t table, int16_t field, const TypedValu
     if (value) {
       std::ignore = SelectRecordsByValue(other, source, *value);  // OK tells
     } else {
-      HasFailedSelection(table) ? NoteFailedSelection(*state) : SetSelectionSize(other, 0);
+      isOfNone ? NoteFailedSelection(*state) : SetSelectionSize(other, 0);
       SelectedForRecords().Add(other);
     }
     GoToFirstRecord(*state);

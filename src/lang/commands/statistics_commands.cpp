@@ -7,6 +7,7 @@
 
 #include "data/records/auto_relations.h"
 #include "data/records/named_selections.h"
+#include "data/records/record_errors.h"
 #include "data/records/selection.h"
 #include "data/records/selection_arrays.h"
 #include "data/structure/tables.h"
@@ -103,7 +104,7 @@ be80 ExtendedOf(const TypedValue& number) {
 // False: its selection couldn't be made, which is reported. A sum of it would be 0.
 bool IsSelected(int16_t table) {
   if (!HasFailedSelection(table)) return true;
-  ReportRefusal(kNotSelectedError);
+  FailRecord(kSelectionNotMade, kNotSelectedError, table);
   return false;
 }
 

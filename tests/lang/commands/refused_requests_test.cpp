@@ -189,11 +189,16 @@ TEST_F(RefusedRequestsTest, EndWithTheNextSelection) {
   EXPECT_NE(ErrorOf("sum:=Sum([Firms]ID)"), 0);
   EXPECT_NE(ErrorOf("Create set([Firms];\"none\")"), 0);
   EXPECT_NE(ErrorOf("isThere:=Is in set(\"none\")"), 0);
-  fServer.Refuse("");
-  Run("Query([Firms];[Firms]ID;=;900)\nCreate set([Firms];\"none\")\n"
-      "count:=Records in set(\"none\")\nsum:=Sum([Firms]ID)");
-  EXPECT_EQ(Number("count"), 0);
-  EXPECT_EQ(Number("sum"), 0);
+  for (const std::string none : {"Query([Firms];[Firms]ID;=;900)", "Reduce selection([Firms];0)"}) {
+    fServer.Refuse("35 -10605");
+    EXPECT_EQ(ErrorOf("Query([Firms];[Firms]ID;=;1)"), kRefused);
+    fServer.Refuse("");
+    Run(none +
+        "\nCreate set([Firms];\"none\")\ncount:=Records in set(\"none\")\n"
+        "sum:=Sum([Firms]ID)");
+    EXPECT_EQ(Number("count"), 0) << none;
+    EXPECT_EQ(Number("sum"), 0) << none;
+  }
 }
 
 TEST_F(RefusedRequestsTest, LeaveNoRecordThatCantBeFound) {

@@ -12,6 +12,7 @@
 #include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
+#include "data/records/related_records.h"
 #include "data/records/relations.h"
 #include "data/records/selection.h"
 #include "data/records/table_context.h"
@@ -117,6 +118,29 @@ bool HaveRowsChanged(saisierec& entry, uint32_t count) {
   return haveChanged;
 }
 
+// Tables with records that belong to that of the form, whose selection couldn't be made.
+TableSet FailedListsOf(int16_t form) {
+  TableSet failed;
+  for (const auto& state : gRecordHost.Current().tables)
+    if (state->hasFailed && NamesRecordsOf(GetTable(state->table), form)) failed.Add(state->table);
+  return failed;
+}
+
+// What was refused has been told, and the form goes on with what belongs to its record.
+void SelectAgain(int16_t form, const TableSet& failedBefore) {
+  const TableSet failed = FailedListsOf(form);
+  LoadContext context;
+  context.visited = gRecordHost.Current().readOnlyTables;
+  bool isWanted = false;
+  for (int16_t table = 1; table <= CountTables(); ++table) {
+    if (failed.Has(table) && !failedBefore.Has(table) && !context.visited.Has(table))
+      isWanted = true;
+    else
+      context.visited.Add(table);
+  }
+  if (isWanted) LoadOneToMany(form, context);
+}
+
 // The user has heard of a record that they have left unsaved, and the method that waits for the
 // form goes on. An error method hears of it there.
 void GoOnBehindMethods(int16_t earlierError) {
@@ -214,6 +238,7 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   const uint32_t stored = SerialOfStoredValues(fEntry.GetRecordBuffer());
   const int32_t selections = state->selectionChanges;
   const std::set<uint32_t> pushed = ListPushed(*state);
+  const TableSet failed = FailedListsOf(state->table);
   bool isPopped = false, isStep = false, waits = false;
   int16_t earlierError = 0;
   {
@@ -237,6 +262,7 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   // What is as it was before differs from what a method has saved meanwhile.
   if (stored != 0 && SerialOfStoredValues(fEntry.GetRecordBuffer()) != stored)
     fOriginals.Begin(nullptr);
+  if (!fEntry.IsListForm() && state->isLoaded) SelectAgain(state->table, failed);
   if (!waits) return;
   if (isStep && EndRow(fEntry, true) && MayLeave(*state))
     PopCurrentRecord(state->table);
