@@ -1,6 +1,7 @@
 #include "data/records/row_records.h"
 
 #include <algorithm>
+#include <map>
 #include <utility>
 
 #include "data/records/current_record.h"
@@ -264,24 +265,37 @@ FormsOwnInHand::~FormsOwnInHand() {
   for (SelectionOfList& one : fOfRow) one.Drop();
 }
 
-// The form's methods may have given the row another one.
+// The form's methods may have given the row another one, or what lies behind it.
 void FormsOwnInHand::ForgetUnnamed(int16_t rowTable) {
-  const TableDefinition definition = GetTable(rowTable);
-  RecordBuffer* row = GetCurrentRecordBuffer(definition);
+  RecordBuffer* const row = GetCurrentRecordBuffer(GetTable(rowTable));
   if (!row || row->serial != fRow) return;  // they have looked at others
-  std::vector<std::pair<int32_t, int16_t>> unnamed;
-  VisitEnteredRecordsAside([&](int16_t table, const CurrentRecord& record) {
-    const std::pair own(record.record, table);
-    if (record.isModified || std::ranges::count(fRowsOwn, own) == 0) return;
-    bool isRelated = false, isNamed = false;
-    for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
-      if (definition.Field(field).related.table != table) continue;
-      isRelated = true;
-      isNamed |= LeadsToRecord(definition, *row, field, record);
-    }
-    if (isRelated && !isNamed) unnamed.push_back(own);
+  while (const auto unnamed = FindUnnamed(rowTable, *row))
+    ForgetEnteredRecordAside(unnamed->first, unnamed->second);
+}
+
+std::optional<FormsOwnInHand::RecordOfTable> FormsOwnInHand::FindUnnamed(int16_t rowTable,
+                                                                         RecordBuffer& row) const {
+  std::map<int16_t, CurrentRecord*> own;
+  VisitEnteredRecordsAside([&](int16_t table, CurrentRecord& record) {
+    if (std::ranges::count(fRowsOwn, RecordOfTable(record.record, table)) > 0) own[table] = &record;
   });
-  for (const auto& [record, table] : unnamed) ForgetEnteredRecordAside(record, table);
+  std::map<int16_t, RecordBuffer*> naming{{rowTable, &row}};
+  for (const auto& [record, table] : fRowsOwn)
+    naming[table] =
+        own.contains(table) ? own[table]->buffer.get() : StateOfTable(table)->buffer.get();
+  for (const auto& [table, record] : own) {
+    bool isRelated = false, isNamed = record->isModified;
+    for (const auto& [from, buffer] : naming) {
+      const TableDefinition definition = GetTable(from);
+      for (int16_t field = 1; buffer && field <= definition.FieldCount(); ++field) {
+        if (definition.Field(field).related.table != table) continue;
+        isRelated = true;
+        isNamed |= LeadsToRecord(definition, *buffer, field, *record);
+      }
+    }
+    if (isRelated && !isNamed) return RecordOfTable(record->record, table);
+  }
+  return {};
 }
 
 void FormsOwnInHand::BringBackRow(FormAround& around) {

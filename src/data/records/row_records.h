@@ -72,7 +72,9 @@ class FormsOwnInHand {
     bool operator==(const Shown&) const = default;
   };
   static Shown Look(int16_t table, const CurrentRecord& record);
+  using RecordOfTable = std::pair<int32_t, int16_t>;
   void ForgetUnnamed(int16_t rowTable);
+  std::optional<RecordOfTable> FindUnnamed(int16_t rowTable, RecordBuffer& row) const;
   void BringBackRow(FormAround& around);
 
   RecordState& fRecords;
@@ -80,8 +82,8 @@ class FormsOwnInHand {
   std::vector<Shown> fBefore;
   TableSet fByRelations;
   std::vector<SelectionOfList> fOfRow;
-  uint32_t fRow = 0;                                  // the serial of its record
-  std::vector<std::pair<int32_t, int16_t>> fRowsOwn;  // records to which only the row leads
+  uint32_t fRow = 0;                    // the serial of its record
+  std::vector<RecordOfTable> fRowsOwn;  // records to which only the row leads
   std::optional<EnteredRecords> fChanged;
 };
 

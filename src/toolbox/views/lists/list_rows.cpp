@@ -150,10 +150,14 @@ void HListRebuildRows(HList& list) {
   HListEndEditing(list);
   list.editing.isPending = false;
   list.isTree = false;
+  const Counted<HListItem> selected = Counted<HListItem>::Share(HListGetSelectedItem(list));
   list.rows.clear();
   int32_t previous = 0;
   RowBuilder(list).Add(list.items.first, 0, 0, previous);
   ForgetOldStates(list);
+  // Others may have come or gone above it, or its branch has closed.
+  const int32_t row = HListGetItemRow(selected.get(), &list);
+  if (row != 0 || (selected && HListGetParent(list, *selected))) list.selectedRow = row;
   list.isDirty = false;
   HListMarkDisplaysDirty(list);
   HListUpdateScrollBar(list);

@@ -83,8 +83,12 @@ TEST_F(ListControlsTest, AComboBoxStoresAChosenNumberWhateverItsFormat) {
   Set("price", std::move(prices));
   Add(kComboBoxDisplay, "price", {10, 10, 32, 130}).format = "###,##0.00";
   Show();
-  Focus("price");
-  Key("price", "down");
+  UiClick(window, {20, 120});
+  VClic click(Next(1 << kMouseDown), window);
+  UiKey("down");
+  UiKey("return");
+  Object("price").MouseDown(click);
+  TakeAll();
   EXPECT_TRUE(context->host.ActivateObject(nullptr, FocusReason::kProgram));
   TypedValue chosen;
   GetArrayElementValue(Get("price"), 0, kNoElement, chosen);

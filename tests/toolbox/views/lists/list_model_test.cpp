@@ -92,6 +92,23 @@ TEST_F(ListModelTest, SortsAllLevelsAndKeepsTheSelection) {
   EXPECT_EQ(Rows(list), "fruit [.apple] .pear tools ");
 }
 
+// Else "Delete" would take another one.
+TEST_F(ListModelTest, TheSelectionStaysWithItsItem) {
+  EXPECT_TRUE(HListSelectItem(list, *tools));
+  HListInsertItemBefore(list, *fruit, HListNewItem(list, {"bread"}));
+  EXPECT_EQ(Rows(list), "bread fruit [tools] ");
+  HListSetItemExpanded(*fruit, list, true);
+  HListSetDirty(list);
+  EXPECT_EQ(Rows(list), "bread fruit .apple .pear [tools] ");
+  EXPECT_TRUE(HListSelectItem(list, *apple));
+  HListCollapseAll(*fruit, list);
+  HListSetDirty(list);
+  EXPECT_EQ(Rows(list), "bread fruit tools ");
+  EXPECT_TRUE(HListSelectItem(list, *tools));
+  HListDeleteItem(list, *fruit);
+  EXPECT_EQ(Rows(list), "bread [tools] ");
+}
+
 TEST_F(ListModelTest, ListsStandInOtherLists) {
   auto* colours = new HList;
   Add(*colours, "blue");
