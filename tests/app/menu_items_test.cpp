@@ -137,23 +137,29 @@ gone "Runtime Explorer"
 menu 1703 6                    # Start Web Server, and stop it
 menu 1703 7                    # Test Web Server
 menu 1703 6
+idle 35                        # so that the tool bar is no longer dimmed
 click obj "btnTBUD2"
 wait "Connect to"
 idle 35
 click obj "bCancel"
+idle 35
 click obj "btnTBUD3"
 wait "Choose a Form"
 idle 35
 click obj "bCancel"
+idle 35
 click obj "btnTBUD7"
 wait "Search"
 idle 35
 click obj "bCancel"
+idle 35
 click obj "btnTBUD8"
+idle 35
 click obj "btnTBUD9"
 wait "Sort"
 idle 35
 click obj "bCancel"
+idle 35
 click obj "btnTBUD13"
 wait "Execute Method"
 idle 35
