@@ -11,7 +11,6 @@
 #include "data/records/form_settings.h"
 #include "data/records/lists_behind.h"
 #include "data/records/record_errors.h"
-#include "data/records/selection.h"
 #include "data/structure/label_width.h"
 #include "data/structure/method_list.h"
 #include "data/structure/tables.h"

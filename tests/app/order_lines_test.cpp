@@ -65,6 +65,12 @@ button bCount "Count" at 250,170 70x20
 button bRaise "Raise" at 330,170 70x20
 button bOther "Other" at 410,170 70x20
 button bNext "Next" at 490,170 70x20
+button bAsk "Ask" at 410,10 70x20
+method bAsk <<
+Confirm("Add it up?")
+[Orders]Total:=[Orders]Total+100*[Firms]Rate
+[Orders]Seen:=vDrawn
+>>
 subform Returns at 10,200 400x110 table=Returns list="List" detail="Entry"
 button bEdit "Edit" at 10,320 70x20
 method bEdit <<
@@ -216,19 +222,20 @@ TEST_F(OrderLines, LeaveItsCustomerToItsButtonsWhileTheyAreEntered) {
     EXPECT_TRUE(Has(dump, record)) << record << dump;
 }
 
-// Also where a line has looked for others.
+// Also where a line has looked for others, and where the button asks first.
 TEST_F(OrderLines, LeaveItsCustomerToItsButtonsWhileTheyWorkWithOthers) {
-  const std::string dump = Work(TypeQuantity("7") + R"(
-    click obj "bTotal"
-    click obj "bRaise"
-    type "1"
-    key tab
-    click obj "bFine"
-    wait "Orders: 2 of 2"
-  )");
-  for (const char* record : {R"((1, 1, 7, 21, 35))", R"((1, 1, 300, "Rio"))",
-                             R"((1, "Rio", 4, 21))", R"((2, "Avila", 5, 0))"})
-    EXPECT_TRUE(Has(dump, record)) << record << dump;
+  for (const std::string total : {"click obj \"bTotal\"", "click obj \"bAsk\"\nkey return"}) {
+    const std::string dump = Work(TypeQuantity("7") + total + R"(
+      click obj "bRaise"
+      type "1"
+      key tab
+      click obj "bFine"
+      wait "Orders: 2 of 2"
+    )");
+    for (const char* record : {R"((1, 1, 7, 21, 35))", R"((1, 1, 300, "Rio"))",
+                               R"((1, "Rio", 4, 21))", R"((2, "Avila", 5, 0))"})
+      EXPECT_TRUE(Has(dump, record)) << total << record << dump;
+  }
 }
 
 // The lines' methods have selected another one.

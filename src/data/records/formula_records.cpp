@@ -1,5 +1,4 @@
 #include "data/records/formula_records.h"
-#include "data/records/tables_aside.h"
 
 #include <algorithm>
 
@@ -7,6 +6,7 @@
 #include "data/records/named_selections.h"
 #include "data/records/record_host.h"
 #include "data/records/selection_moves.h"
+#include "data/records/tables_aside.h"
 #include "data/structure/tables.h"
 
 namespace zv {

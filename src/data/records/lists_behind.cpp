@@ -12,6 +12,7 @@
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"
 #include "data/records/selection.h"
+#include "data/records/selection_moves.h"
 #include "data/records/tables_aside.h"
 #include "data/structure/tables.h"
 #include "net/link/process_status.h"
@@ -120,7 +121,7 @@ void SelectionOfList::SelectAgain(TableState& state) {
   } else if (SelectNamedRecords(fCopy) != fTable) {
     NoteFailedSelection(state);
   }
-  state.position = fKnown.position;
+  if (fCopy.empty() || IsBeforeFirst(fKnown.position)) state.position = fKnown.position;
   // The list stays where it is, unless others have deleted some.
   if (state.selectionCount == fKnown.selectionCount) {
     fKnown.selectionStamp = state.selectionStamp;
@@ -188,10 +189,11 @@ RecordsInHand::RecordsInHand(int16_t printed) {
   TableSet kept;
   for (const auto& state : gRecordHost.Current().tables) {
     if (state->table == printed) continue;
-    Before& before =
-        fBefore.emplace_back(state->table, state->isLoaded, state->ledFrom, state->position);
+    Before& before = fBefore.emplace_back(state->table, state->isLoaded, state->ledFrom,
+                                          state->position, state->selectionCount);
     // Most tables have nothing, which takes no request.
-    if (state->isLoaded || state->selectionCount > 0 || SelectedForRecords().Has(state->table))
+    if (state->isLoaded || state->selectionCount > 0 || state->hasFailed ||
+        SelectedForRecords().Has(state->table))
       kept.Add(state->table);
     else
       before.nothing = *state;
@@ -211,7 +213,9 @@ RecordsInHand::~RecordsInHand() {
       before.nothing->selectionStamp = state->selectionStamp;
       static_cast<KnownSelection&>(*state) = std::move(*before.nothing);
     }
-    state->position = before.position;
+    // Where others have deleted some, the server has told the new place.
+    if (state->selectionCount == before.count || IsBeforeFirst(before.position))
+      state->position = before.position;
     if (state->isLoaded) state->ledFrom = before.ledFrom;  // relations may have led there meanwhile
   }
 }

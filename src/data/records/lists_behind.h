@@ -112,7 +112,7 @@ class RecordsInHand {
     int16_t table;
     bool isLoaded;
     int16_t ledFrom;
-    int32_t position;
+    int32_t position, count;
     std::optional<KnownSelection> nothing;  // was selected
   };
   std::vector<Before> fBefore;

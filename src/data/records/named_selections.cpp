@@ -101,7 +101,7 @@ int16_t SelectNamedRecords(PView name) {
   const auto found = gStored->find(name);
   if (found == gStored->end()) return table;
   const Stored stored = found->second;
-  if (stored.hasFailed) NoteFailedSelection(*state);
+  if (stored.hasFailed && state->selectionCount == 0) NoteFailedSelection(*state);
   SelectionOrder& last = LastOrderOf(table);
   if (stored.sort != 0 && stored.sort == last.sort) last.selection = state->otherSelections;
   return table;

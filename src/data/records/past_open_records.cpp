@@ -26,8 +26,8 @@ PerRequest<TableSet> gInTheirPlace;
 struct PassedOne {
   int16_t form, open;
   std::optional<int32_t> record;  // this one, as long as the form's own record names it
-  bool
-      isFollowed;  // what lies behind the open one belongs to the form then, see TablesFollowedPast
+  // What lies behind the open one belongs to the form then, see TablesFollowedPast.
+  bool isFollowed;
 };
 PerRequest<std::vector<PassedOne>> gPassed;
 

@@ -257,7 +257,8 @@ FormsOwnInHand::FormsOwnInHand(const void* form, int16_t table, bool stores)
 }
 
 FormsOwnInHand::~FormsOwnInHand() {
-  if (AreGone(fRecords)) return;
+  // Dialogs that a method shows have others run within it.
+  if (!fChanged || AreGone(fRecords)) return;
   if (const FormAround* around = FindFormBehindRow(fForm)) ForgetUnnamed(around->rowTable);
   fChanged.reset();
   FormAround* const around = FindFormBehindRow(fForm);

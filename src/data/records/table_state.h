@@ -92,7 +92,7 @@ struct LeftRecord {
   CurrentRecord record;
 };
 
-// What the process had in hand of a table before a list began to draw; see tables_aside.h.
+// What the process had in hand of a table before that was set aside; see tables_aside.h.
 struct SetAsideTable {
   int16_t table = 0;
   CurrentRecord record;
@@ -124,7 +124,7 @@ struct RecordState {
   std::vector<NamedSet> sets, transactionSets;
 
   std::vector<LeftRecord> leftChanged;
-  std::vector<SetAsideRecords> setAside;  // by each list that is being drawn, the innermost last
+  std::vector<SetAsideRecords> setAside;  // by lists that draw, rows and forms, the innermost last
 
   bool inTransaction = false;
   bool isMethodTransaction = false;   // a method wants to end it

@@ -93,8 +93,6 @@ bool ShowCopy(TableState& state, CurrentRecord& own) {
   return state.isLoaded;
 }
 
-// What lies behind the record of an open form belongs to its rows, too. They have copies: whatever
-// their methods look for, the form goes on with its own.
 std::vector<uint32_t> ShowThoseOfOpenRecords(RecordState& records, const TableSet& ofRows) {
   std::vector<uint32_t> copies;
   for (SetAsideTable& one : records.setAside.back().tables) {
