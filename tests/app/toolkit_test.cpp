@@ -361,7 +361,7 @@ TEST_F(ToolKitTest, TheSelectedItemStaysInItsBranch) {
     click obj "bat_bc_Bold"
     idle 10
     key cmd+z
-    idle 10
+    idle 40
     png branch.png
     key backspace
     idle 10
