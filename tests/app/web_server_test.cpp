@@ -163,6 +163,17 @@ TEST_F(WebServerTest, NothingIsIncompleteWhereNothingWasSent) {
   });
 }
 
+TEST_F(WebServerTest, WhatIsCutIsIncomplete) {
+  std::ofstream(TestHomeFolder() + "/look.txt") << "Send HTML text(vShort+\", \"+WebIncomplete)\n";
+  const std::string text = Sample("method \"Look\" from look.txt\n");
+  std::ofstream(TestHomeFolder() + "/methods/compiler-web.txt", std::ios::app)
+      << "\nDeclare string(5;vShort)\n";
+  Serve(ServerProcess(text), [&](pid_t) {
+    EXPECT_EQ(Post(fPort, "/ZvACTION/Look", "vShort=Riverside").body, "River, vShort");
+    EXPECT_EQ(Post(fPort, "/ZvACTION/Look", "vShort=River").body, "River, ");
+  });
+}
+
 TEST_F(WebServerTest, LetsInWhoHasAPassword) {
   std::ofstream(TestHomeFolder() + "/shared.txt")
       << "If (Undefined(<>vShared))\nSend HTML text(\"untouched\")\nEnd if\n";

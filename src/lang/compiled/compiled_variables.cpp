@@ -85,6 +85,9 @@ VariableBlock::VariableBlock(WindowValues& values, const VariableLayout& layout,
   if (!first.empty())
     std::memcpy(values.Memory().At(fStart, layout.size), first.data(), first.size());
   for (size_t i = 0; i < fBonds.size(); ++i) Initialise(static_cast<int32_t>(i));
+  // Whoever stores a value there before the code has looked finds the declared type.
+  for (size_t i = 0; i < fBonds.size(); ++i)
+    if (!IsArrayType(layout.variables[i].type % 128)) TwinOf(static_cast<int32_t>(i));
 }
 
 VariableBlock::~VariableBlock() {

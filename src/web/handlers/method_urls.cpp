@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <tuple>
 #include <vector>
 
 #include "data/structure/method_list.h"
@@ -9,6 +10,7 @@
 #include "lang/interp/process/unseen_errors.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/method_call.h"
+#include "net/link/language_host.h"
 #include "net/link/process_status.h"
 #include "platform/files/file_types.h"
 #include "resources/lang/errors.h"
@@ -97,6 +99,7 @@ void WebNoteIncomplete(std::string_view names) {
 }
 
 void WebRunCompilerWebMethod() {
+  std::ignore = gLanguageHost.StartCompiledProcess();  // declares the variables of compiled code
   const int16_t method = FindProjectMethodByName(kCompilerWeb, MethodsFound::kAll);
   if (method == 0 || !MayRunFromWeb(method)) return;
   RunProjectMethod(method, {});

@@ -5,6 +5,7 @@
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/process/variable_ref.h"
 #include "lang/interp/values/field_value.h"
+#include "lang/values/value_kinds.h"
 #include "net/link/process_status.h"
 #include "web/pages/tag_values.h"
 #include "web/pages/web_session.h"
@@ -14,6 +15,11 @@
 namespace zv {
 namespace {
 
+// Short strings, and fields with a length, keep the beginning.
+bool HasAll(const TypedValue& kept, std::string_view text) {
+  return !IsTextType(kept.type) || ValueText(kept).size() >= text.size();
+}
+
 bool AssignVariable(VariableRef variable, std::string_view text) {
   TypedValue current;
   GetParameterValueOfRef(variable, current);
@@ -21,8 +27,10 @@ bool AssignVariable(VariableRef variable, std::string_view text) {
   std::optional<OwnedValue> value;
   if (!isArray) value = WebTextToValue(text, current);
   ResetValueForRef(variable, current);
-  if (value) SetParameterValueOfRef(variable, *std::move(value));
-  return value || isArray;
+  if (!value) return isArray;
+  const bool hasAll = HasAll(*value, text);
+  SetParameterValueOfRef(variable, *std::move(value));
+  return hasAll;
 }
 
 // Its tables are marked from its first event to its last, also while their methods show pages.
@@ -39,8 +47,9 @@ bool AssignField(const ZvFieldReference& field, std::string_view text) {
       ReadFieldReference(field, before, {}, FieldRead::kKeepType) != 0)
     return true;
   const std::optional<OwnedValue> value = WebTextToValue(text, before);
-  if (value) AssignFieldReference(field, *value);
-  return value.has_value();
+  if (!value) return false;
+  AssignFieldReference(field, *value);
+  return ReadFieldReference(field, before) != 0 || HasAll(before, text);
 }
 
 }  // namespace

@@ -11,7 +11,7 @@ enum class PostedTo : bool { kProcess, kOthers };
 
 // A name that is more than a variable or a field, with constant indexes at most, is ignored:
 // nothing is run. So is what can't be changed. False: the value isn't one for that place, which
-// stays as it was.
+// stays as it was, or it is too long and was cut.
 bool WebAssignPostedValue(const PostedPart& part, PostedTo places);
 
 }  // namespace zv

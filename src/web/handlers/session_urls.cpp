@@ -13,13 +13,19 @@ namespace {
 
 constexpr std::string_view kCookie = "ZvSession=";
 
-// That this browser had last.
+// People send on the addresses that their browsers show, and share their machines.
+bool IsOfAnother(const WebSession& session) {
+  return !session.login.user.IsEmpty() && session.login != CurrentWebContext()->Credentials();
+}
+
+// That this visitor had last with this browser.
 std::shared_ptr<WebSession> LastSession(const VWebContext& context) {
   const std::string* cookies = FindHttpField(context.Fields(), "Cookie");
   const size_t start = cookies ? cookies->find(kCookie) : std::string::npos;
   if (start == std::string::npos) return nullptr;
   const std::string_view value = std::string_view(*cookies).substr(start + kCookie.size());
-  return FindWebSession(value.substr(0, value.find(';')));
+  const std::shared_ptr<WebSession> last = FindWebSession(value.substr(0, value.find(';')));
+  return last && IsOfAnother(*last) ? nullptr : last;
 }
 
 // They need neither the session nor its turn, unless a plug-in is to see them.
@@ -82,8 +88,7 @@ int32_t WebDispatchContextURL() {
   const SessionAction action = ActionOf(context);
   const std::shared_ptr<WebSession> session = FindWebSession(context.SessionKey());
   if (!session) return WebSendStandardReply(kSessionRefusedReply);
-  // People send on the addresses that their browsers show.
-  if (!session->login.user.IsEmpty() && session->login != CurrentWebContext()->Credentials()) {
+  if (IsOfAnother(*session)) {
     gWebProcess->needsAuthentication = true;
     return 0;
   }

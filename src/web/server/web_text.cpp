@@ -311,7 +311,7 @@ std::optional<OwnedValue> WebTextToValue(std::string_view text, const TypedValue
     case kZvBoolean:  // browsers send "on" for a ticked box without a value
       value.boolean = text == "on" || text == "true" || PStringToLong(shortText) != 0;
       break;
-    case kZvTime: fits = ParseTime(shortText, value.time); break;
+    case kZvTime: fits = ParseXsdValue(text, value); break;
     case kZvBlob:
       value.bytes = {static_cast<int32_t>(text.size()), NewHandleOf(text.data(), text.size())};
       if (!value.bytes.data) MakeUndefined(value);

@@ -103,6 +103,12 @@ std::string_view WithoutDate(std::string_view text) {
   return text.substr(0, kDate + 1).find('T') == kDate ? text.substr(kDate + 1) : text;
 }
 
+bool ReadTime(std::string_view text, int32_t& seconds) {
+  seconds = 0;
+  const bool hasNumbers = text.find_first_of("0123456789") != text.npos;
+  return hasNumbers ? ParseTime(WithoutDate(text), seconds) : TrimBlanks(text).empty();
+}
+
 }  // namespace
 
 std::string FormatXsdValue(const TypedValue& value, std::optional<PView> format) {
@@ -141,7 +147,7 @@ bool ParseXsdValue(std::string_view text, TypedValue& value) {
     case kZvLongint: return ReadNumber(number, value.longint);
     case kZvInteger64: return ReadNumber(number, value.integer64);
     case kZvDate: return ReadDate(number, value.date);
-    case kZvTime: return ParseTime(WithoutDate(number), value.time);
+    case kZvTime: return ReadTime(number, value.time);
     case kZvBoolean: value.boolean = !IsFalse(number); return true;
     case kZvBlob: {
       ClearValue(value);

@@ -152,6 +152,10 @@ TEST(WebContextTest, TakesNumbersAsTheyWereSent) {
   EXPECT_EQ(WebTextToValue("2026-12-31", like)->date, (DateRecord{31, 12, 2026}));
   EXPECT_TRUE(WebTextToValue("", like));
   EXPECT_FALSE(WebTextToValue("2027-02-29", like));
+  like.type = kZvTime;
+  EXPECT_EQ(WebTextToValue("10:30", like)->time, 37800);
+  EXPECT_TRUE(WebTextToValue("", like));
+  EXPECT_FALSE(WebTextToValue("noon", like));
 }
 
 TEST(WebContextTest, KeepsEnteredCharactersThatItKnows) {
