@@ -2022,5 +2022,35 @@ Save record([People])
   EXPECT_TRUE(Has(dump, R"((1, "Bergen", 15))")) << dump;
 }
 
+// The user goes on with the person, too, and another number can be taken.
+TEST_F(RecordButtonsTest, OfAnEntryKeepTheNewRecordWhoseSaveIsRefused) {
+  const std::string dump = Work(std::string(kRenameFirst) + R"(
+    click obj "bTry"
+    key return
+    click obj "Person"
+    type "Dora"
+    click obj "bAgain"
+    idle 10
+    click obj "bOK"
+    wait "Firms:"
+  )",
+                                {{"firm.form", std::string(kEntry) + R"(
+subform People at 10,200 250x100 table=People
+field [People]Name at 80,40 160x22 name="Person"
+button bAgain "Again" at 250,150 70x20
+method bTry <<
+Create record([People])
+[People]ID:=1
+[People]Firm:=1
+Save record([People])
+>>
+method bAgain <<
+[People]ID:=9
+Save record([People])
+>>
+)"}});
+  EXPECT_TRUE(Has(dump, R"((9, "Dora", 1)")) << dump;
+}
+
 }  // namespace
 }  // namespace zv

@@ -4,6 +4,7 @@
 #include <set>
 #include <tuple>
 #include <utility>
+#include <vector>
 
 #include "data/records/current_record.h"
 #include "data/records/entered_record.h"
@@ -126,19 +127,29 @@ TableSet FailedListsOf(int16_t form) {
   return failed;
 }
 
-// What was refused has been told, and the form goes on with what belongs to its record.
+// What was refused has been told, and the form goes on with what belongs to its record, and with
+// those that methods have in hand.
 void SelectAgain(int16_t form, const TableSet& failedBefore) {
   const TableSet failed = FailedListsOf(form);
   LoadContext context;
   context.visited = gRecordHost.Current().readOnlyTables;
+  std::vector<TableState*> inHand;
+  const auto mayBeSelected = [&](int16_t table) {
+    if (!failed.Has(table) || failedBefore.Has(table) || context.visited.Has(table)) return false;
+    TableState* state = StateOfTable(table);
+    if (!state->isLoaded) return true;
+    if (!PushCurrentRecord(table)) return false;
+    inHand.push_back(state);
+    return true;
+  };
   bool isWanted = false;
-  for (int16_t table = 1; table <= CountTables(); ++table) {
-    if (failed.Has(table) && !failedBefore.Has(table) && !context.visited.Has(table))
-      isWanted = true;
-    else
-      context.visited.Add(table);
-  }
+  for (int16_t table = 1; table <= CountTables(); ++table)
+    mayBeSelected(table) ? void(isWanted = true) : context.visited.Add(table);
   if (isWanted) LoadOneToMany(form, context);
+  for (TableState* state : inHand) {
+    PopCurrentRecord(state->table);
+    FindPlaceAgain(*state);
+  }
 }
 
 // The user has heard of a record that they have left unsaved, and the method that waits for the
