@@ -121,23 +121,28 @@ TEST(RefusedWork, OnRelatedRecordsIsToldOnceForAList) {
   )");
 }
 
-// The form adds up the rows that it lists, and those are stored. One that was added is gone.
+// The form adds up the rows that it lists, and those are stored. One that was added is gone. What
+// its method has added to the country is added once, and what the user has typed there stays.
 TEST(RefusedWork, OnATransactionLeavesTheRowsFromBefore) {
   const std::string home = TestHomeFolder() + "/";
   std::ofstream(home + "firm.form") << R"(form "Entry"
 field Total at 10,10 60x22
 field Note at 80,10 60x22
+field [Countries]Name at 150,10 60x22 name=Land
 subform Invoices at 10,40 300x110 table=Invoices list="List"
 button bFine "OK" at 90,170 70x20 action=accept
 method <<
 If (Form event=3)
 [Firms]Total:=Sum([Invoices]Amount)
+[Firms]Saves:=[Firms]Saves+1
+[Countries]Saves:=[Countries]Saves+1
 End if
 >>
 )";
   std::ofstream(home + "rows.form") << "form \"List\"\nmarkers header 0 detail 20 break 20 footer "
                                        "40\nfield Amount at 6,2 200x16\n";
-  std::ofstream(home + "firms.csv") << "ID\n1\n";
+  std::ofstream(home + "firms.csv") << "ID,Country\n1,7\n";
+  std::ofstream(home + "countries.csv") << "ID,Saves\n7,5\n";
   std::ofstream(home + "invoices.csv") << "Firm,Amount\n1,20\n1,3\n";
   ServerProcess server(R"(
 database "Bills"
@@ -146,15 +151,22 @@ table 1 "Firms"
   field 1 "ID" longint unique
   field 2 "Total" longint
   field 3 "Note" alpha 10
+  field 4 "Country" longint -> 3.1 auto-one
+  field 5 "Saves" longint
 table 2 "Invoices"
   field 1 "Firm" longint -> 1.1 auto-one auto-many copy
   field 2 "Amount" longint
+table 3 "Countries"
+  field 1 "ID" longint unique
+  field 2 "Name" alpha 10
+  field 3 "Saves" longint
 form 1 "Entry" input from firm.form
 form 2 "List" output from rows.form
 user 1 "Designer" window 24 72 560 400
 user 2 "Administrator"
 data 1 from firms.csv
 data 2 from invoices.csv
+data 3 from countries.csv
 )");
   const std::string refusals[] = {"12 -10605 0 1", ""};
   size_t next = 0;
@@ -167,6 +179,8 @@ data 2 from invoices.csv
     key tab
     click obj "Note"
     type "x"
+    click obj "Land"
+    type "Peru"
     pause
     click obj "bFine"
     png transaction_refused.png
@@ -180,7 +194,8 @@ data 2 from invoices.csv
                                     [&](pid_t) { server.Refuse(refusals[next++]); }));
   server.Stop();
   const std::string dump = server.Dump();
-  EXPECT_NE(dump.find("(1, 23, \"x\")"), dump.npos) << dump;
+  EXPECT_NE(dump.find("(1, 23, \"x\", 7, 1)"), dump.npos) << dump;
+  EXPECT_NE(dump.find("(7, \"Peru\", 6)"), dump.npos) << dump;
 }
 
 }  // namespace

@@ -191,6 +191,19 @@ void EarlierChanges::BringBackRefused(int16_t table) const {
   }
 }
 
+void EarlierChanges::BringBackUnstored(int16_t table) {
+  for (ChangedRecord& earlier : fRecords) {
+    const TableState& state = *StateOfTable(earlier.table);
+    CurrentRecord& record = earlier.record;
+    if (!record.buffer || !state.buffer || record.buffer->serial != state.buffer->serial) continue;
+    record.record = state.record;
+    if (state.isModified) CountAsUnsaved(record);
+    // What was stored before the save is so again.
+    state.buffer->oldValues = std::move(record.buffer->oldValues);
+  }
+  BringBackRefused(table);
+}
+
 void EarlierChanges::GoBack(int16_t table) const {
   const Current& earlier = fCurrent[static_cast<size_t>(table) - 1];
   TableState& state = *StateOfTable(table);

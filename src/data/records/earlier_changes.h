@@ -24,6 +24,8 @@ class EarlierChanges {
   // still unchanged, the table's own one and those of forms around.
   void NoteBeforeSave(int16_t table) { Note(table); }
   void BringBackRefused(int16_t table) const;
+  // The same where they were saved, but have gone with their transaction.
+  void BringBackUnstored(int16_t table);
 
  private:
   struct ChangedRecord {

@@ -115,7 +115,9 @@ bool EntryRecord::Store(OwnTransaction transaction) {
     return false;
   }
   LetAddedFollow();  // methods may have given it its number only now
-  return transaction == OwnTransaction::kGoesOn || ValidateOwnTransaction(modified);
+  if (transaction == OwnTransaction::kGoesOn || ValidateOwnTransaction(modified)) return true;
+  typed.BringBackUnstored(fEntry.tableNumber);
+  return false;
 }
 
 }  // namespace zv
