@@ -14,6 +14,7 @@
 #include "net/link/request_link.h"
 #include "platform/files/file_types.h"
 #include "toolbox/core/run_state.h"
+#include "toolbox/core/text_compare.h"
 
 namespace zv {
 namespace {
@@ -29,20 +30,19 @@ struct SelectionName {
 };
 static_assert(sizeof(SelectionName) == 88);
 
-// What the server doesn't know of those that it keeps.
+// What the server doesn't know of those that it keeps, by the keys of their names.
 struct Stored {
   int32_t sort = 0;  // 0: it was in no order
   bool hasFailed = false;
 };
-PerRequest<std::map<std::string, Stored, std::less<>>> gStored;
+PerRequest<std::map<std::string, Stored>> gStored;
 
 int16_t StoreSelection(RequestCode request, PView name, int16_t table) {
   const TableState* state = StateOfTable(table);
-  gStored->erase(std::string(name));
+  gStored->erase(TextKey(name));
   if (state && (IsSelectionSorted(*state) || state->hasFailed))
-    gStored->emplace(
-        std::string(name),
-        Stored{IsSelectionSorted(*state) ? LastOrderOf(table).sort : 0, state->hasFailed});
+    gStored->emplace(TextKey(name), Stored{IsSelectionSorted(*state) ? LastOrderOf(table).sort : 0,
+                                           state->hasFailed});
   const SelectionName body(name, table, state ? state->position : 0);
   const int16_t error = sendxrequest(request, BytesOf(body)).Error();
   if (error == 0) return 0;
@@ -74,7 +74,7 @@ void DropUnmadeSelection(PView name) {
 
 int16_t ClearNamedSelection(PView name) {
   ForgetUnmade(name);
-  gStored->erase(std::string(name));
+  gStored->erase(TextKey(name));
   const SelectionName body(name, 0);
   return DatabaseErrorValue() = sendxrequest(req_killselect, BytesOf(body)).Error();
 }
@@ -98,7 +98,7 @@ int16_t SelectNamedRecords(PView name) {
   TableState* state = StateOfTable(table);
   if (!state) return table;
   state->position = position;
-  const auto found = gStored->find(name);
+  const auto found = gStored->find(TextKey(name));
   if (found == gStored->end()) return table;
   const Stored stored = found->second;
   if (stored.hasFailed && state->selectionCount == 0) NoteFailedSelection(*state);
@@ -150,7 +150,7 @@ int16_t RecordNumbersToSelectionOrSet(int16_t table, PView name, RecordNumberTar
                                       std::span<const int32_t> records) {
   const bool isSelection = target == RecordNumberTarget::kSelection;
   if (!isSelection && IsLocalSetName(name)) return MakeLocalSet(name, table, records);
-  if (!isSelection) gStored->erase(std::string(name));
+  if (!isSelection) gStored->erase(TextKey(name));
   ByteWriter body(ServerByteOrder());
   body.PStringSlot(name, 82);
   body.U16(0);

@@ -58,11 +58,13 @@ void ReduceSelection(CommandParams& params) {
   const auto [table, next] = ArgLeadingTable(params);
   TableState* state = StateOfTable(table);
   if (!state) return RaiseError(params, kNoTableForSelectionError);
+  const int32_t count = ArgLongint(params, next);
   const struct {
     be32 count;
     be16 table;
-  } body{be32(ArgLongint(params, next)), be16(table)};
+  } body{be32(count), be16(table)};
   const int16_t error = sendxrequest(req_reducesel, BytesOf(body)).Error();
+  if (error == 0 && count == 0) SetSelectionSize(table, 0);  // also behind one that has failed
   error == 0 ? RefreshTableCounts(table) : FailSelection(error, table);
   GoToFirstRecord(*state);
 }

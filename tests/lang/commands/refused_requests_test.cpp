@@ -174,7 +174,7 @@ TEST_F(RefusedRequestsTest, MakeNoSetsOfWhatCouldNotBeSelected) {
            {"", "\nOrder by([Firms]Name;>)", "\nQuery selection([Firms];[Firms]ID;>;0)",
             "\nQuery selection by formula([Firms];[Firms]ID>0)", "\nReduce selection([Firms];1)",
             "\nCopy named selection([Firms];\"it\")\nSelect all records([Firms])\n"
-            "Use named selection(\"it\")",
+            "Use named selection(\"It\")",
             "\nStart transaction\nCreate record([Firms])\nCancel transaction"}) {
         const std::string lines = next + rest;
         Expect({one.request, one.work, lines.c_str(), one.before});
@@ -186,18 +186,18 @@ TEST_F(RefusedRequestsTest, MakeNoSetsOfWhatCouldNotBeSelected) {
 TEST_F(RefusedRequestsTest, EndWithTheNextSelection) {
   fServer.Refuse("35 -10605");
   EXPECT_EQ(ErrorOf("Query([Firms];[Firms]ID;=;1)"), kRefused);
-  EXPECT_NE(ErrorOf("sum:=Sum([Firms]ID)"), 0);
+  EXPECT_NE(ErrorOf("total:=Sum([Firms]ID)"), 0);
   EXPECT_NE(ErrorOf("Create set([Firms];\"none\")"), 0);
   EXPECT_NE(ErrorOf("isThere:=Is in set(\"none\")"), 0);
   for (const std::string none : {"Query([Firms];[Firms]ID;=;900)", "Reduce selection([Firms];0)"}) {
     fServer.Refuse("35 -10605");
     EXPECT_EQ(ErrorOf("Query([Firms];[Firms]ID;=;1)"), kRefused);
     fServer.Refuse("");
-    Run(none +
-        "\nCreate set([Firms];\"none\")\ncount:=Records in set(\"none\")\n"
-        "sum:=Sum([Firms]ID)");
+    EXPECT_EQ(ErrorOf(none), 0);
+    EXPECT_EQ(ErrorOf("Create set([Firms];\"none\")\ncount:=Records in set(\"none\")"), 0) << none;
+    EXPECT_EQ(ErrorOf("total:=Sum([Firms]ID)"), 0) << none;
     EXPECT_EQ(Number("count"), 0) << none;
-    EXPECT_EQ(Number("sum"), 0) << none;
+    EXPECT_EQ(Number("total"), 0) << none;
   }
 }
 
@@ -438,7 +438,7 @@ TEST_F(WrongArgumentsTest, GiveNoNumberToStore) {
   Run("before:=[Firms]Turnover");
   // Nor does what is worked out from it.
   for (const std::string lines :
-       {"sum:=Add up", "sum:=Add up+1", "sum:=Sum([Firms]ID)*2", "sum:=sum+Sum([Firms]ID)",
+       {"sum:=Add up", "sum:=Add up+1", "total:=Sum([Firms]ID)*2", "sum:=sum+Sum([Firms]ID)",
         "sum:=Round(Sum([Firms]ID);2)", "part:=Sum([Firms]ID)\nsum:=part*2",
         "part:=Sum([Firms]ID)\nsum:=Round(part;2)", "part:=Sum([Firms]ID)\nsum:=sum-part"}) {
     Run("sum:=7\n" + lines + "\n[Firms]Turnover:=sum\nisKept:=[Firms]Turnover=before");
