@@ -174,6 +174,16 @@ TEST_F(WebServerTest, WhatIsCutIsIncomplete) {
   });
 }
 
+TEST_F(WebServerTest, BrowsersGetHeadersInTheirCharacters) {
+  std::ofstream(TestHomeFolder() + "/look.txt")
+      << "Declare text array($names;1)\nDeclare text array($values;1)\n$names{1}:=\"Set-Cookie\"\n"
+         "$values{1}:=\"who=Zo\xC3\xAB\"\nSet HTTP header($names;$values)\n"
+         "Send HTML text(\"ok\")\n";
+  Serve(ServerProcess(Sample("method \"Look\" from look.txt\n")), [&](pid_t) {
+    EXPECT_EQ(Get(fPort, "/ZvACTION/Look").Field("Set-Cookie"), "who=Zo\xC3\xAB");
+  });
+}
+
 TEST_F(WebServerTest, LetsInWhoHasAPassword) {
   std::ofstream(TestHomeFolder() + "/shared.txt")
       << "If (Undefined(<>vShared))\nSend HTML text(\"untouched\")\nEnd if\n";

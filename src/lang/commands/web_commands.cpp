@@ -25,6 +25,7 @@
 #include "web/server/web_settings.h"
 #include "web/server/web_text.h"
 #include "web/soap/soap_call.h"
+#include "xml/dom/xml_text.h"
 
 namespace zv {
 namespace {
@@ -151,14 +152,14 @@ void SetHeader(CommandParams& params) {
   VWebContext* request = Request();
   if (!request) return;
   if (!HasArg(params, 2)) {
-    request->reply.Parse(GetArgumentText(params, 1));
+    request->reply.Parse(Utf8OfProgramText(GetArgumentText(params, 1)));
     return;
   }
   const TypedValue* names = ArgArray(params, 1, TargetUse::kRead);
   const TypedValue* values = ArgArray(params, 2, TargetUse::kRead);
   if (!names || !values || GetArraySize(*names) != GetArraySize(*values)) return;
   for (int32_t i = 1; i <= GetArraySize(*names); ++i) {
-    const std::string_view value = ArrayElementText(*values, i);
+    const std::string value = Utf8OfProgramText(ArrayElementText(*values, i));
     if (!value.empty())
       request->reply.SetField(ArrayElementText(*names, i), value, FieldUse::kReplace);
   }

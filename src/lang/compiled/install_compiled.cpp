@@ -1,5 +1,7 @@
 #include "lang/compiled/install_compiled.h"
 
+#include <tuple>
+
 #include "data/structure/method_list.h"
 #include "lang/compiled/compiled_run.h"
 #include "lang/interp/process/compiled_host.h"
@@ -30,6 +32,7 @@ bool StartCode() {
     none.longint = 0;
     SetVariableByName(kProcessScope, name, std::move(none));
   }
+  std::ignore = gCode->Process();  // the user's forms may need the variables before any code runs
   return true;
 }
 

@@ -13,7 +13,6 @@
 #include "lang/tokens/command_syntax.h"
 #include "lang/values/array_value.h"
 #include "net/link/database_steps.h"
-#include "net/link/language_host.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_test.h"
 #include "tests/lang/interp/run/test_methods.h"
@@ -131,7 +130,6 @@ TEST_F(CompiledMethodsTest, TakePlaceOfTokens) {
 // Who stores what was typed or sent goes by the type that he finds.
 TEST_F(CompiledMethodsTest, HaveTheirVariablesBeforeTheyRun) {
   ASSERT_TRUE(Open());
-  ASSERT_TRUE(gLanguageHost.StartCompiledProcess());
   for (const auto& [name, type] :
        {std::pair{"Total", kZvReal}, {"Count", kZvLongint}, {"Short", kZvString}})
     EXPECT_EQ(Variable(name).type, type) << name;
