@@ -358,6 +358,26 @@ TEST_F(RecordCommandsTest, NoFormulaIsTrueForDeletedRecords) {
   EXPECT_EQ(Text("who"), "Dan");
 }
 
+TEST_F(RecordCommandsTest, FormulasDontAskForDeletedRecords) {
+  Run(R"(For(i;1;40)
+Create record([People])
+[People]ID:=100+i
+[People]Name:="Eve"
+Save record([People])
+End for
+Query([People];[People]Name;=;"Eve")
+Delete selection([People])
+Query([People];[People]Name;=;"Cid"))");
+  const uint64_t before = gLinkHost.Current().requestCount;
+  Run("Set query destination(1;\"found\")\nQuery by formula([People];Length([People]Name)=3)\n"
+      "Set query destination(0)\nselected:=Records in selection([People])\n"
+      "Use set(\"found\")");
+  EXPECT_LT(gLinkHost.Current().requestCount - before, 40u);
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_EQ(Number("selected"), 1);
+  EXPECT_EQ(Evaluate("Records in selection([People])"), 4);
+}
+
 TEST_F(RecordCommandsTest, FindByFormulasInSubrecords) {
   Run("Select all records([People])\nNext record([People])");
   RecordBuffer& bob = *State(kPeople).buffer;

@@ -133,21 +133,6 @@ bool MatchesWithSubrecords(const RunningFormula& formula, TableDefinition defini
   return false;
 }
 
-// Nothing: the server refused.
-std::optional<std::vector<int32_t>> RecordsToTest(const TableState& state, QueryRange range) {
-  if (range == QueryRange::kSelection) {
-    std::optional<std::vector<int32_t>> records = GetSelectionRecordNumbers(state.table, {});
-    if (records) std::ranges::sort(*records);
-    return records;
-  }
-  if (RefreshRecordsInTable(state.table) != 0) return {};
-  std::vector<int32_t> records;
-  for (int32_t i = 0; i < GetRecordsInTable(state.table); ++i) records.push_back(i);
-  const int32_t created = gRecordHost.Current().inTransaction ? state.transactionRecordCount : 0;
-  for (int32_t i = 0; i < created; ++i) records.push_back(kFirstTransactionRecord + i);
-  return records;
-}
-
 constexpr int16_t kFormulaFailed = 201;
 
 // Tests one record after the other, until the process has found as many as it wants, or the user
@@ -202,11 +187,13 @@ int16_t FindByFormula(Handle formula, TableState& state, QueryRange range,
   const bool readsColumns =
       !HasSubtable(GetTable(table)) && FormulaRecords::MayReadColumns(table, needs);
   std::optional<WholeTableSelected> wholeTable;
-  if (readsColumns && range == QueryRange::kWholeTable && !wholeTable.emplace(state))
-    return kHasBeenTold;
-  const auto records =
-      readsColumns ? GetSelectionRecordNumbers(table, {}) : RecordsToTest(state, range);
+  if (range == QueryRange::kWholeTable && !wholeTable.emplace(state)) return kHasBeenTold;
+  std::optional<std::vector<int32_t>> records = GetSelectionRecordNumbers(table, {});
   if (!records) return GetLastRequestError();
+  if (!readsColumns) {  // methods look at the selection
+    std::ranges::sort(*records);
+    wholeTable.reset();
+  }
   FormulaRecords tested(state, needs, readsColumns);
   const int16_t error = FindRecords(formula, state, *records, tested, limit, found);
   std::ranges::sort(found);
