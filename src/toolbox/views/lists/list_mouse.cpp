@@ -187,6 +187,7 @@ void HListToggleRow(HList& list, int32_t row) {
     HListRebuildRows(list);
     const int32_t selectedNow = HListGetItemRow(selected.get(), &list);
     list.selectedRow = selectedNow ? selectedNow : HListGetItemRow(item, &list);
+    HListMoveMark(list, 0, list.selectedRow);
   }
   HListScrollToSelection(list, false);
   HListDraw(list);

@@ -107,6 +107,17 @@ void SetMark(HList& list, int32_t row, bool isSelected) {
   if (HListItem* item = HListGetRowItem(&list, row)) item->isSelected = isSelected;
 }
 
+// Who chooses another row doesn't see them, and they would be back with their branch.
+void ForgetHiddenMarks(const std::vector<HListRow>& before, const HList& list) {
+  std::vector<HListItem*> marked;
+  for (const HListRow& row : before)
+    if (std::exchange(row.item->isSelected, false)) marked.push_back(row.item.get());
+  if (marked.empty()) return;
+  std::ranges::sort(marked);
+  for (const HListRow& row : list.rows)
+    row.item->isSelected |= std::ranges::binary_search(marked, row.item.get());
+}
+
 // Names that are encoded as numbers come first, in their order.
 bool ComesBefore(const std::string& a, const std::string& b) {
   const auto isNumber = [](const std::string& text) {
@@ -151,10 +162,11 @@ void HListRebuildRows(HList& list) {
   list.editing.isPending = false;
   list.isTree = false;
   const Counted<HListItem> selected = Counted<HListItem>::Share(HListGetSelectedItem(list));
-  list.rows.clear();
+  const std::vector<HListRow> before = std::exchange(list.rows, {});
   int32_t previous = 0;
   RowBuilder(list).Add(list.items.first, 0, 0, previous);
   ForgetOldStates(list);
+  ForgetHiddenMarks(before, list);
   // Others may have come or gone above it, or its branch has closed.
   const int32_t row = HListGetItemRow(selected.get(), &list);
   if (row != 0 || (selected && HListGetParent(list, *selected))) list.selectedRow = row;

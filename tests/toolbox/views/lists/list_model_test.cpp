@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "toolbox/views/lists/list_rows.h"
+#include "toolbox/views/lists/list_view.h"
 
 namespace zv {
 namespace {
@@ -154,6 +155,24 @@ TEST_F(ListModelTest, SelectsSeveralRows) {
   EXPECT_EQ(HListGetFirstMarkedRow(list), 1);
   HListDeselectOthers(list, false);
   EXPECT_EQ(Rows(list), "[fruit] tools ");
+}
+
+TEST_F(ListModelTest, AClosedBranchTakesItsMarksAlong) {
+  HListSetMultiSelect(list, true);
+  HListSelectItem(list, *apple);
+  HListCollapseAll(*fruit, list);
+  HListSetDirty(list);
+  HListSelectItem(list, *tools);
+  HListDeselectOthers(list, true);
+  HListSetItemExpanded(*fruit, list, true);
+  HListSetDirty(list);
+  EXPECT_EQ(Rows(list), "fruit .apple .pear [tools] ");
+
+  // The user who closes it has the branch itself then.
+  HListSelectItem(list, *apple);
+  HListToggleRow(list, 1);
+  EXPECT_TRUE(fruit->isSelected);
+  EXPECT_FALSE(apple->isSelected);
 }
 
 TEST(ListTest, CutsTextsAndKnowsWhatLives) {
