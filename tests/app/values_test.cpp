@@ -74,6 +74,68 @@ TEST_P(ValuesOnDesktop, MeanInFormulasWhatTheyMeanThere) {
   EXPECT_NE(server.Dump().find("(3, 10000.5, "), std::string::npos);
 }
 
+// Cells show numbers and dates in a format. The user cuts them, pastes them again, and chooses a
+// rate of a list that was written on another desktop.
+TEST(Values, StayThemselvesInCells) {
+  setenv("LANG", "de_DE.UTF-8", 1);
+  std::ofstream(TestHomeFolder() + "/entry.form") << R"(form "Entry"
+listbox lAll at 10,10 600x80 rowheight=20
+  column aAmount "Amount" width=100 type=real format="###,##0.00"
+  column aRate "Rate" width=100 type=real choices=1
+  column aDay "Day" width=100 type=date
+default bOK "OK" at 600,300 70x20 action=accept
+method <<
+If (Form event=1)
+Declare real array(aAmount;1)
+Declare real array(aRate;1)
+Declare date array(aDay;1)
+aAmount{1}:=[Accounts]Amount
+aRate{1}:=[Accounts]Rate
+aDay{1}:=[Accounts]Day
+End if
+If (Form event=3)
+[Accounts]Amount:=aAmount{1}
+[Accounts]Rate:=aRate{1}
+[Accounts]Day:=aDay{1}
+End if
+>>
+method lAll <<
+[Accounts]ID:=[Accounts]ID
+>>
+)";
+  std::ofstream(TestHomeFolder() + "/list.form")
+      << "form \"List\"\nmarkers header 22 detail 42 break 42 footer 42\n"
+         "field ID at 6,24 60x16 readonly border=none\n";
+  std::ofstream(TestHomeFolder() + "/accounts.csv")
+      << "ID,Amount,Day\n1,1250.125,1905-03-05\n2,-0.125,2057-12-31\n";
+  ServerProcess server(R"(database "Accounts"
+start user
+choices "Rates" "0.125" "7.5"
+table 1 "Accounts"
+  field 1 "ID" longint
+  field 2 "Amount" real
+  field 3 "Rate" real
+  field 4 "Day" date
+form 1 "List" output from list.form
+form 1 "Entry" input from entry.form
+user 1 "Designer"
+user 2 "Administrator"
+data 1 from accounts.csv
+)");
+  std::string script = "wait \"Accounts: 2 of 2\"\n";
+  const std::string touch = "key cmd+a\nkey cmd+x\nkey cmd+v\nkey tab\n";
+  for (const char* record : {"1", "2"})
+    script += "click obj \"ID\" " + std::string(record) +
+              " x2\nwait \"Entry for\"\nclick obj \"aAmount\" 1\nidle 60\nclick obj \"aAmount\" 1\n"
+              "idle 60\n" +
+              touch + "key down\nkey tab\n" + touch + "click obj \"bOK\"\ngone \"Entry for\"\n";
+  ExpectCleanRun(server, script + "key cmd+q\n");
+  server.Stop();
+  const std::string dump = server.Dump();
+  for (const char* record : {"(1, 1250.125, 0.125, 1905-03-05)", "(2, -0.125, 0.125, 2057-12-31)"})
+    EXPECT_NE(dump.find(record), dump.npos) << dump;
+}
+
 // What is only carried, compared or added.
 TEST(Values, KeepEighteenDigits) {
   const std::string log = TestHomeFolder() + "/log.txt";

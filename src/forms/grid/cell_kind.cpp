@@ -6,6 +6,7 @@
 #include "lang/interp/process/variable_table.h"
 #include "lang/interp/values/string_list_reference.h"
 #include "lang/values/array_value.h"
+#include "toolbox/core/typed_values.h"
 
 namespace zv {
 namespace {
@@ -147,7 +148,9 @@ std::vector<PStr<255>> ChoicesOfCells(const GridColumn& column, const TypedValue
   std::vector<PStr<255>> choices;
   const int16_t id = column.requiredList > 0 ? column.requiredList : column.choiceList;
   if (id > 0 && LoadChoiceList(id, list) == 0) {
-    for (const ChoiceItem& item : list.items) choices.push_back(item.text);
+    const bool areNumbers = array && HoldsNumbers(*array);
+    for (const ChoiceItem& item : list.items)
+      choices.push_back(areNumbers ? ChoiceAsTypedNumber(item.text) : PStr<255>(item.text));
   }
   return choices;
 }

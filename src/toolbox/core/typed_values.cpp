@@ -212,6 +212,11 @@ std::optional<int64_t> ReadTypedInteger64(PView typed) {
   return static_cast<int64_t>(rounded);
 }
 
+PStr<255> ChoiceAsTypedNumber(PView choice) {
+  if (ReadTypedNumber(choice)) return choice;
+  return StoredNumberForUser(choice).View();
+}
+
 std::optional<DateRecord> ReadTypedDate(PView text, const DateRecord& before) {
   DateRecord date;
   int32_t seconds = 0;

@@ -20,6 +20,9 @@ std::string WithMinus(std::string_view text);
 // stand around it.
 std::optional<double> ReadTypedNumber(PView text);
 std::optional<int64_t> ReadTypedInteger64(PView text);  // rounded; none: beyond the range
+// One of a list of choices, which somebody may have written on another desktop: as the user types
+// it.
+PStr<255> ChoiceAsTypedNumber(PView choice);
 
 // In the user's order. Without a year it is one of this year. A year of two digits stays in the
 // century of the date before, when that had the same two.

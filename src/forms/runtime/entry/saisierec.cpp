@@ -19,7 +19,6 @@
 #include "shell/dialogs.h"
 #include "shell/printing/print_job.h"
 #include "toolbox/controls/text/frame_text_edit.h"
-#include "toolbox/core/number_format.h"
 #include "toolbox/core/typed_values.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
@@ -222,7 +221,7 @@ bool saisierec::ChooseFromList(VFormObject& object) {
   if (PView(choice) == PView(before)) return true;
   auto* control = dynamic_cast<VFormObject_Control*>(GetCurrentObject());
   if (VFrameTextEdit* editor = control ? control->GetEditFrame() : nullptr) {
-    if (HoldsNumber(object) && !ReadTypedNumber(choice)) choice = StoredNumberForUser(choice);
+    if (HoldsNumber(object)) choice = ChoiceAsTypedNumber(choice);
     VText text;
     text.FromPString(choice);
     int32_t start = 0, end = 0;
