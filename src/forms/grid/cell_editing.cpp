@@ -8,6 +8,7 @@
 #include "forms/model/runtime/entry_text.h"
 #include "forms/model/runtime/form_window.h"
 #include "forms/model/runtime/value_text.h"
+#include "lang/values/value_kinds.h"
 #include "platform/ui/sound.h"
 #include "resources/forms/entry.h"
 
@@ -63,7 +64,10 @@ void VFormGridView::OpenEditor(int32_t column, int32_t row) {
   VFilteredTextEdit& text = box->GetText();
   text.SetDropOwner(*this);
   text.SetCharSet(fGrid.RetainTextConverter()->GetScript());
-  text.SetFilterFormat(fGrid.Column(column)->filter);
+  const TypedValue* array = Rows().Column(column);
+  const bool isNumber = array && IsPureNumber(CellValue(*fGrid.Column(column), *array, row).type);
+  text.SetFilterFormat(fGrid.Column(column)->filter,
+                       isNumber ? EntryMask::Holds::kNumber : EntryMask::Holds::kText);
   if (const int32_t capacity = Rows().GetCapacity(column); capacity >= 0)
     text.SetMaxLength(capacity);
   ShowValue(column, row, true);

@@ -85,7 +85,9 @@ bool VFormObject_ComboBox::StoreTypedText(EntryHost&) {
   GetValue(value);
   if (!IsChoiceArray(value)) return true;
   GetArrayElementValue(value, 0, kNoElement, entry);
-  bool isStored = ConvertEntryToValue(GetTypedCharacters(*this, entry.type), entry, nullptr,
+  DisplayAttributes filter;  // tells whether the text has the century
+  if (Settings().entry) filter.filter = Settings().entry->filter;
+  bool isStored = ConvertEntryToValue(GetTypedCharacters(*this, entry.type), entry, &filter,
                                       EntryMessages::kShown);
   if (isStored) {
     ChangeVariable(

@@ -164,6 +164,15 @@ std::string GetTypedCharacters(VFormObject& object, uint8_t type) {
                 : std::string();
 }
 
+void KeepCentury(VFormObject& object, const DateRecord& date) {
+  const DisplayAttributes* entry = object.GetOrCreateEditHandle(false);
+  if (!entry || !HidesCentury(entry->filter) || !IsDateSet(date)) return;
+  TypedValue value;
+  if (!object.GetValue(value) || value.type != kZvDate) return;
+  value.date = date;
+  object.SetValue(value, false);
+}
+
 bool RefuseEntry(TextId message, PView inserted) {
   PStr<255> text = GetIndexedString(message);
   if (const size_t place = text.View().find('^'); place != PView::npos)

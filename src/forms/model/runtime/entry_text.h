@@ -32,6 +32,10 @@ enum class EntryMessages : bool { kNone, kShown };
 bool ConvertEntryToValue(std::string_view text, TypedValue& value, const DisplayAttributes* limits,
                          EntryMessages messages);
 
+// To be called before the object gets the text of a date that may lack its century: the text is
+// read into this date.
+void KeepCentury(VFormObject& object, const DateRecord& date);
+
 // Shows the message with the text in place of its "^". Answers false, for those who refuse.
 bool RefuseEntry(TextId message, PView inserted = {});
 

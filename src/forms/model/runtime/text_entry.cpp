@@ -5,12 +5,13 @@
 #include <utility>
 
 #include "forms/model/runtime/entry_observer.h"
+#include "forms/model/runtime/entry_text.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
-#include "forms/model/runtime/value_text.h"
+#include "lang/interp/run/value_display.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "lang/values/value_kinds.h"
 #include "platform/draw/draw_screen.h"
-#include "toolbox/core/calendar.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/screen/window_help.h"
 #include "toolbox/system/host/system_services.h"
@@ -45,8 +46,11 @@ void VFormObject_TextEntry::LoadEditText(bool selectAll) {
   const VNoDrawFrameTextEdit quiet(&frame);
   EntryHost* host = GetEntryHost();
   const bool isCriterion = host && host->IsQueryByForm();  // which may begin with a sign
-  frame.SetFilterFormat(Settings().entry && !isCriterion ? PView(Settings().entry->filter)
-                                                         : PView());
+  const uint8_t type = GetValueType();
+  const bool isNumber = IsPureNumber(IsArrayType(type) ? ElementTypeOf(type) : type);
+  frame.SetFilterFormat(
+      Settings().entry && !isCriterion ? PView(Settings().entry->filter) : PView(),
+      isNumber ? EntryMask::Holds::kNumber : EntryMask::Holds::kText);
   if (const FieldInfo info = GetFieldInfo(); FieldTypeOf() == kAlphaField && !isCriterion)
     frame.SetMaxLength(info.definition.Field(info.field).length);
   LoadFrameText(true);
@@ -112,13 +116,7 @@ void VFormObject_TextEntry::ExchangeEntered(EnteredValue& other) {
   if (!TextFrame()) return;
   fFoundText = std::exchange(other.text, GetEditedText());
   fFoundDate = std::exchange(other.date, GetDate());
-  // The text is read into it.
-  if (Settings().entry && HidesCentury(Settings().entry->filter) && IsDateSet(fFoundDate)) {
-    TypedValue date;
-    date.type = kZvDate;
-    date.date = fFoundDate;
-    SetValue(date, false);
-  }
+  KeepCentury(*this, fFoundDate);
   VText text;
   text.SetUniChars(fFoundText);
   SetEditText(text);

@@ -6,6 +6,7 @@
 #include "forms/look/edges.h"
 #include "forms/look/look_manager.h"
 #include "forms/model/runtime/control.h"
+#include "forms/model/runtime/entry_text.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/picture_value.h"
 #include "forms/model/runtime/plugin_object.h"
@@ -110,7 +111,11 @@ void EnterValue(saisierec& entry, VFormObject& target, const TypedValue& value) 
     return;
   if (VFrameTextEdit* frame = target.GetEditFrame()) {
     VText text;
-    if (!WriteValueAsEntryText(value, {}, {}, *target.RetainTextConverter(), text)) return;
+    const DisplayAttributes* limits = target.GetOrCreateEditHandle(false);
+    if (!WriteValueAsEntryText(value, limits ? PView(limits->filter) : PView(), {},
+                               *target.RetainTextConverter(), text))
+      return;
+    if (value.type == kZvDate) KeepCentury(target, value.date);
     target.SetEditText(text);
     frame->SetModified(true);
     target.InvalidateVisible(true);

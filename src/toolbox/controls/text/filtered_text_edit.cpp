@@ -9,6 +9,7 @@
 #include "platform/ui/ui_caret.h"
 #include "resources/toolbox/system.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/typed_values.h"
 #include "toolbox/views/frames/key_switch.h"
 
 namespace zv {
@@ -100,21 +101,30 @@ void VFilteredTextEdit::SetText(const VString& text, TextPart part) {
   fLacksCharacters = false;
   if (!fMask.IsTemplate()) return VFrameTextEdit::SetText(text, part);
   std::string characters = fMask.GetTemplate();
-  const int32_t place = fMask.Fill(characters, MacBytes(text));
+  const std::string given = MacBytes(text);
+  const int32_t place = fMask.Fill(characters, given);
+  const std::optional<double> number =
+      fMask.IsOfNumber() ? ReadTypedNumber(given) : std::optional<double>();
+  if (number && number != ReadTypedNumber(fMask.ReadFilledPlaces(characters)))
+    return SetTextWithoutTemplate(text);
   VText now;
   now.SetChars(characters, kMacCharSet);
   VFrameTextEdit::SetText(now);
   SelectPlace(place < 0 ? GetLength() : place);
 }
 
-void VFilteredTextEdit::ShowStoredText(const VString& text) {
-  SetText(text);
-  const std::string held = fMask.ReadFilledPlaces(MacText());
-  if (CountLettersAndDigits(held) >= CountLettersAndDigits(MacBytes(text))) return;
+void VFilteredTextEdit::SetTextWithoutTemplate(const VString& text) {
   const int32_t limit = fMask.GetLimit();
   fMask = {};
   fMask.SetLimit(limit);
   SetText(text);
+}
+
+void VFilteredTextEdit::ShowStoredText(const VString& text) {
+  SetText(text);
+  const std::string held = fMask.ReadFilledPlaces(MacText());
+  if (CountLettersAndDigits(held) < CountLettersAndDigits(MacBytes(text)))
+    SetTextWithoutTemplate(text);
 }
 
 std::string VFilteredTextEdit::MacText() const {

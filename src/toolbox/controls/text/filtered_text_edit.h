@@ -20,12 +20,15 @@ class VFilteredTextEdit : public VFrameTextEdit {
   using VFrameTextEdit::VFrameTextEdit;
 
   // See EntryMask. A template becomes the text; an empty format takes everything.
-  void SetFilterFormat(PView format) { SetMask(EntryMask(format)); }
+  void SetFilterFormat(PView format, EntryMask::Holds what = EntryMask::Holds::kText) {
+    SetMask(EntryMask(format, what));
+  }
   void SetMask(EntryMask mask);
   const EntryMask& GetMask() const { return fMask; }
   void SetMaxLength(int32_t length) { fMask.SetLimit(length); }  // see EntryMask::SetLimit
 
-  // Into the places of a template, with the caret on the first one.
+  // Into the places of a template, with the caret on the first one. A number that they can't hold
+  // is edited without them.
   void SetText(const VString& text, TextPart part = TextPart::kWhole) override;
   // That of a record. One that the places can't hold whole is edited without the template: who
   // corrects a letter loses nothing of the rest.
@@ -48,6 +51,7 @@ class VFilteredTextEdit : public VFrameTextEdit {
   void InsertAsPaste(const VString& text) override;
 
  private:
+  void SetTextWithoutTemplate(const VString& text);
   // With what is written in place of letters and signs that can't be stored. The user is told of
   // those that are left out.
   std::u16string AsStored(std::u16string_view text, std::u16string& lost) const;

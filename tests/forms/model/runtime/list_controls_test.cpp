@@ -24,6 +24,19 @@ class ListControlsTest : public ControlTest {
     return *fList;
   }
 
+  // In the only combo box, which is left then.
+  void ChooseFirst(PView name) {
+    Show();
+    Focus(name);
+    UiClick(window, {20, 120});
+    VClic click(Next(1 << kMouseDown), window);
+    UiKey("down");
+    UiKey("return");
+    Object(name).MouseDown(click);
+    TakeAll();
+    EXPECT_TRUE(context->host.ActivateObject(nullptr, FocusReason::kProgram));
+  }
+
   std::unique_ptr<HList> fList = std::make_unique<HList>();
 };
 
@@ -82,17 +95,21 @@ TEST_F(ListControlsTest, AComboBoxStoresAChosenNumberWhateverItsFormat) {
   AppendRealArrayElement(prices, 1234.567);
   Set("price", std::move(prices));
   Add(kComboBoxDisplay, "price", {10, 10, 32, 130}).format = "###,##0.00";
-  Show();
-  UiClick(window, {20, 120});
-  VClic click(Next(1 << kMouseDown), window);
-  UiKey("down");
-  UiKey("return");
-  Object("price").MouseDown(click);
-  TakeAll();
-  EXPECT_TRUE(context->host.ActivateObject(nullptr, FocusReason::kProgram));
+  ChooseFirst("price");
   TypedValue chosen;
   GetArrayElementValue(Get("price"), 0, kNoElement, chosen);
   EXPECT_EQ(chosen.real, 1234.567);
+}
+
+TEST_F(ListControlsTest, AComboBoxStoresTheCenturyOfAChosenDate) {
+  OwnedValue days;
+  MakeEmptyArray(days, kZvDateArray);
+  ResizeArrayValue(days, 1);
+  ElementAt<DateRecord>(days, 1) = {5, 3, 1905};
+  Set("day", std::move(days));
+  Add(kComboBoxDisplay, "day", {10, 10, 32, 130}).entry.emplace().filter = "&9##/##/##";
+  ChooseFirst("day");
+  EXPECT_EQ(ElementAt<DateRecord>(Get("day"), 0), (DateRecord{5, 3, 1905}));
 }
 
 TEST_F(ListControlsTest, AComboBoxTakesOnlyValuesOfItsArray) {

@@ -97,6 +97,26 @@ TEST_F(EntryValidationTest, ATemplateGivesWayToAStoredTextThatItCantHold) {
   EXPECT_EQ(shown("5550114"), "555-0114");
 }
 
+// What was only looked at, and then stored as it shows.
+TEST_F(EntryValidationTest, ANumberBehindAMaskStaysWhatItIs) {
+  constexpr int16_t kTurnover = 4;
+  GotoRecordNumber(0, kFirms, true);
+  DisplayAttributes& entry = AddField("Turnover", kFirms, kTurnover).entry.emplace();
+  Show();
+  for (const char* mask : {"&9###.##", "###.##", "!0&9#,###.##", "&9####", "!0&9####", "&9"}) {
+    entry.filter = mask;
+    for (const double number : {0.0, 12.0, 12.5, 1.25, 0.05, 123.45, 1234.5, -12.5, 12.345, 1e20}) {
+      TypedValue turnover{.type = kZvReal};
+      turnover.real = number;
+      SetRecordFieldValue(GetTable(kFirms), *State(kFirms).buffer, kTurnover, turnover);
+      context->host.ActivateObject(nullptr, FocusReason::kKeyboard);
+      context->host.ActivateObject(&Object("Turnover"), FocusReason::kKeyboard);
+      EXPECT_TRUE(CommitEntryText(Object("Turnover"), EntryMessages::kShown));
+      EXPECT_EQ(Object("Turnover").GetRealValue(), number) << mask;
+    }
+  }
+}
+
 TEST_F(EntryValidationTest, TwoDigitsOfAYearKeepItsCentury) {
   constexpr int16_t kSince = 3;
   GotoRecordNumber(0, kFirms, true);

@@ -15,6 +15,8 @@ entry vAsker at 10,70 200x20 drop on=+16,+21
 entry vDeaf at 10,100 200x20
 field Paid at 220,10 100x20 autodrag
 field Checked at 220,40 100x20 autodrop
+entry vFrom at 220,70 100x20 drag autodrag
+entry vTo at 220,100 100x20 autodrop filter="&9##/##/##"
 listbox vRows at 10,130 200x80 drag drop noheaders rowheight=20 on=+16,+21
   column aCodes "" width=40 type=real
   column aTexts "" width=100
@@ -88,6 +90,21 @@ TEST_F(ObjectDragTest, ValuesStayOutOfWhatTheUserMayNotChange) {
   State(kFirms).lockedByOther = State(kFirms).withoutLock = false;
   Drag("Paid", "Checked");
   EXPECT_TRUE(isChecked());
+}
+
+TEST_F(ObjectDragTest, ADateComesWithItsCentury) {
+  const auto set = [](PView name, int16_t year) {
+    OwnedValue day;
+    day.type = kZvDate;
+    day.date = {5, 3, year};
+    Set(name, std::move(day));
+  };
+  set("vFrom", 1905);
+  set("vTo", 2020);
+  entry->window.DrawNow();
+  Drag("vFrom", "vTo");
+  EXPECT_TRUE(entry->ActivateObject(&Object("vDeaf"), FocusReason::kKeyboard));
+  EXPECT_EQ(Variable("vTo").date, (DateRecord{5, 3, 1905}));
 }
 
 TEST_F(ObjectDragTest, RowsOfListBoxesAreDraggedAndTakeOthers) {
