@@ -373,6 +373,29 @@ TEST_F(OrderLines, LeaveWhatIsTypedForItsCustomerToTheOrder) {
   }
 }
 
+// The order had another one when it was given up. Nothing of that is stored with the next order.
+TEST_F(OrderLines, LeaveNothingThatWasTypedForItsEarlierCustomer) {
+  const std::string dump = Work(R"(
+    click obj "Name"
+    key cmd+a
+    type "Bergen"
+    click obj "bOther"
+    click obj "Lines" 1
+    idle 60
+    click obj "Lines" 1
+    idle 60
+    click obj "bCancel"
+    wait "Orders: 2 of 2"
+    click obj "ID" 2 x2
+    wait obj "bFine"
+    click obj "bTotal"
+    click obj "bFine"
+    wait "Orders: 2 of 2"
+  )");
+  for (const char* record : {R"((2, 2, 500, )", R"((1, "Rio", 3, 0))", R"((2, "Avila", 5, 0))"})
+    EXPECT_TRUE(Has(dump, record)) << record << dump;
+}
+
 // What was sent back names its line, and the list of lines stays as it is.
 TEST_F(OrderLines, StayBesideRowsThatNameOneOfThem) {
   const std::string dump = Work(R"(

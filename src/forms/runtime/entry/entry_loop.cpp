@@ -116,6 +116,7 @@ bool FollowCancel(saisierec& entry) {
     ReleaseButtons(entry);
     return false;
   }
+  std::ignore = entry.focus.ValidateFocus(false);  // what waits behind a row is dropped, too
   entry.record.DeleteAdded();
   entry.record.CancelOwnTransaction();
   deletes ? entry.record.DropRelatedChanges() : entry.record.DropChanges();
@@ -274,8 +275,10 @@ bool RunNamedFormEntry(int16_t table, PView formName) {
   const LoopedEntry entry(std::move(dialog));
   RunEntryLoop(*entry);
   RecordEntrySendMessage(*entry, kFormEntryEnds);
-  if (entry->entryCancelled) entry->record.DropChanges();
-  return !entry->entryCancelled;
+  if (!entry->entryCancelled) return true;
+  std::ignore = entry->focus.ValidateFocus(false);
+  entry->record.DropChanges();
+  return false;
 }
 
 bool RunDialogForm(PView formName) {
