@@ -543,7 +543,8 @@ Query([Companies];[Companies]ID;<=;Records in selection([People]))
     EXPECT_NE(sheets.find("No. " + std::to_string(id) + " of 2."), sheets.npos) << sheets;
 }
 
-// Also while the list of the firms is open. A firm that can't be read ends the printing.
+// Also while the list of the firms is open, whose highlighted one stays so. A firm that can't be
+// read ends the printing.
 TEST_F(ChartPagesTest, PrintEachPersonWithHisFirm) {
   const std::string database = PrepareSample() + "\nmethod \"Hear\" from methods/hear.txt\n";
   std::ofstream(TestHomeFolder() + "/methods/hear.txt") << "vHeard:=1\n";
@@ -556,11 +557,21 @@ Insert chart field($page;$text;4;4;1;2;"")
 Print chart page for records($page;2;0;0)
 Close chart page($page)
 )lines";
-  const std::string run = ExecuteMethod("Report") + "wait \"Companies: 120 of 120\"\nidle 10\n";
+  const std::string run = ExecuteMethod("Report") + "wait \"Tables\"\nidle 20\n";
   const ServerProcess server(database);
-  ExpectCleanRun(RunClientWithPause(
-      server, "wait \"Companies: 120 of 120\"\n" + run + "pause\n" + run + "key cmd+q\n",
-      [&](pid_t) { server.Refuse("2 -10605 5 1"); }));
+  ExpectCleanRun(RunClientWithPause(server,
+                                    R"(
+        wait "Companies: 120 of 120"
+        click obj "Name" 3
+        menu 1703 3
+        wait "Execute Method"
+        key escape
+        wait "Tables"
+        idle 20
+        png marked.png
+      )" + run + "same marked.png\npause\n" +
+                                        run + "key cmd+q\n",
+                                    [&](pid_t) { server.Refuse("2 -10605 5 1"); }));
   const std::string sheets = Text("job-001");
   for (int firm = 116; firm <= 120; ++firm)
     EXPECT_EQ(Count(sheets, "Firm " + std::to_string(firm)), 2) << sheets;

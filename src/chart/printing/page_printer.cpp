@@ -17,6 +17,7 @@
 #include "chart/editor/files/page_files.h"
 #include "data/records/current_record.h"
 #include "data/records/kept_records.h"
+#include "data/records/lists_behind.h"
 #include "data/records/named_selections.h"
 #include "data/structure/tables.h"
 #include "forms/print/form_printer.h"
@@ -166,6 +167,7 @@ class PageJob {
 void PrintRecords(PageJob& job, ChartDocument& page, int16_t table) {
   page.settings.showsValues = true;
   const KeptRecords kept;
+  const RecordsInHand inHand(table);
   const TableState& state = *StateOfTable(table);
   const LoadsWithoutLock looksOnly(*StateOfTable(table));
   const FollowRelations follow{.manyToOne = true};
