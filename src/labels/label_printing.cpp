@@ -15,10 +15,12 @@
 #include "data/structure/method_list.h"
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
+#include "forms/model/runtime/cut_number.h"
 #include "forms/model/runtime/form_events.h"
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/print/form_printer.h"
 #include "forms/print/page_printer.h"
+#include "forms/print/print_totals.h"
 #include "forms/print/windows_aside.h"
 #include "forms/runtime/userenv/user_commands.h"
 #include "labels/document_methods.h"
@@ -216,6 +218,14 @@ bool LabelPrinter::NeedsClip() const {
   });
 }
 
+// Whose text mustn't be divided into lines.
+bool ShowsOneNumber(const LabelElement& element, const std::string& text) {
+  if (element.fields.size() != 1 || !IsLabelField(element.fields[0])) return false;
+  const auto type = static_cast<uint8_t>(TypeOfLabelField(element.fields[0]));
+  const bool isMoment = (type == kDateField || type == kTimeField) && text.find(' ') == text.npos;
+  return IsNumericField(type) || (isMoment && std::ssize(text) > kLongestShortMoment);
+}
+
 void LabelPrinter::DrawLabel(const Rect& place) {
   if (fForm) {
     const auto height = static_cast<int16_t>(place.bottom - place.top);
@@ -236,6 +246,9 @@ void LabelPrinter::DrawLabel(const Rect& place) {
       content.isRecordPicture = LabelValues::ShowsPicture(element);
       if (content.isRecordPicture) content.picture = fValues.GetPicture(element);
       if (!content.isRecordPicture) text = fValues.GetText(element);
+      const int width = bounds.right - bounds.left;
+      if (ShowsOneNumber(element, text) && LabelTextWidth(element, text) > width)
+        text = MarksOfCutNumber(width, LabelTextWidth(element, "<"));
       content.text = text;
     }
     DrawLabelElement(element, bounds, content);

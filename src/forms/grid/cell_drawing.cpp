@@ -102,7 +102,7 @@ void CellDrawing::DrawValue(int32_t row, const VRect& cell, CellState state) {
   }
   int16_t justification;
   WriteCellText(fColumn, value, *fConverter, fText, &justification);
-  if (IsNumber(value)) HideCutNumber(PlaceOfCellText(room, fTextHeight).GetWidth());
+  if (MisleadsWhenCut(value, fText)) HideCutNumber(PlaceOfCellText(room, fTextHeight).GetWidth());
   if (!fText.IsEmpty()) DrawText(row, fText, justification, room, state.isSelected);
   if (!hasFocus) return;
   fPainter.SetLineColor(kBlack);

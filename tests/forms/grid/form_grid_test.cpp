@@ -420,6 +420,26 @@ TEST_F(GridTest, ANumberWithoutRoomIsNoOtherNumber) {
   EXPECT_NE(pixelsWith(300), pixelsWith(400));
 }
 
+// 1845, of which "12/31/18" is a part.
+TEST_F(GridTest, ADateWithoutRoomIsNoOtherDate) {
+  Settings().columns[1].kind = GridArrayKind::kDate;
+  Settings().columns[1].width = 60;
+  Show();
+  const auto pixelsWith = [this](int16_t year) {
+    OwnedValue days;
+    MakeEmptyArray(days, kZvDateArray);
+    TypedValue day{};
+    day.type = kZvDate;
+    day.date = {31, 12, year};
+    AppendValueToArray(days, day);
+    FormTest::Set("prices", std::move(days));
+    Grid().Draw(nullptr, true);
+    return DrawTestHash(GetWindowPort(window), Grid().GetStoredRect());
+  };
+  EXPECT_EQ(pixelsWith(1845), pixelsWith(1811));
+  EXPECT_NE(pixelsWith(2019), pixelsWith(2011));
+}
+
 TEST_F(GridTest, TogglesBoxesWithAClick) {
   Show();
   PressCell(3, 2, 8);

@@ -1,14 +1,26 @@
-// What shows in place of a number that is too wide: without some of its digits it would be another.
+// What shows in place of a number, a date or a time that is too wide: without some of its digits it
+// would be another.
 #pragma once
 
 #include <algorithm>
 #include <string>
 
 #include "lang/values/value_kinds.h"
+#include "toolbox/core/string.h"
 
 namespace zv {
 
-inline bool IsNumber(const TypedValue& value) { return IsPureNumber(value.type); }
+// "12/31/19" and "23:59:59" aren't taken for others where they are cut, "12/31/1945" is.
+constexpr int32_t kLongestShortMoment = 8;
+
+// `text`: the value as it is written. What has words in it can be cut.
+inline bool MisleadsWhenCut(const TypedValue& value, const VString& text) {
+  const auto isLetter = [](UniChar c) { return c > u':'; };
+  const bool isMoment = value.type == kZvDate || value.type == kZvTime;
+  return IsPureNumber(value.type) ||
+         (isMoment && text.GetLength() > kLongestShortMoment &&
+          std::ranges::none_of(std::u16string_view(UniView(text)), isLetter));
+}
 
 inline std::string MarksOfCutNumber(int room, int widthOfMark) {
   return std::string(static_cast<size_t>(std::max(room / std::max(widthOfMark, 1), 1)), '<');

@@ -234,7 +234,7 @@ void VFormObject_Value::DrawWithoutFrame(bool withValue) {
   int16_t alignment = kJustOfSystem;
   if (!FormatValueText(text, &alignment)) return;
   const Rect place = TextAreaIn(area);
-  if (IsNumber(value)) HideCutNumber(text, place);
+  if (MisleadsWhenCut(value, text)) HideCutNumber(text, place);
   DrawValueText(text, place, alignment);
 }
 
