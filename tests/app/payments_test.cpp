@@ -22,6 +22,7 @@ table 2 "Invoices"
   field 1 "ID" longint unique
   field 2 "Firm" longint -> 1.1 auto-one auto-many
   field 3 "Amount" longint
+  field 4 "Billed with" longint -> 2.1 auto-one
 table 3 "Payments"
   field 1 "ID" longint unique
   field 2 "Firm" longint -> 1.1 auto-one auto-many copy
@@ -66,6 +67,20 @@ method bMove <<
 [Payments]Invoice:=1
 Relate one([Payments]Invoice)
 >>
+button bTurn "Turn" at 490,170 70x20
+method bTurn <<
+[Payments]Invoice:=3
+Last record([Payments])
+Relate one([Payments]Invoice)
+>>
+button bNew "New" at 490,10 70x20
+method bNew <<
+Create record([Invoices])
+[Invoices]ID:=9
+[Invoices]Amount:=50
+[Payments]Invoice:=9
+Last record([Payments])
+>>
 )";
 
 class Payments : public testing::Test {
@@ -83,7 +98,7 @@ class Payments : public testing::Test {
          "[Invoices]Amount:=[Invoices]Amount-[Payments]Paid\nSave record([Invoices])\n"
          "End if\n>>\n"},
         {"firms.csv", "ID\n1\n2\n3\n"},
-        {"invoices.csv", "ID,Firm,Amount\n1,1,100\n2,1,20\n3,2,5\n"},
+        {"invoices.csv", "ID,Firm,Amount,Billed with\n1,1,100,1\n2,1,20,2\n3,2,5,3\n"},
         {"payments.csv", "ID,Firm,Invoice\n1,1,2\n2,1,1\n3,3,1\n"}};
     for (const auto& [name, text] : files) std::ofstream(TestHomeFolder() + "/" + name) << text;
     ServerProcess server(kDatabase);
@@ -118,10 +133,12 @@ TEST_F(Payments, LeaveTheirFirmItsInvoices) {
 }
 
 TEST_F(Payments, PayTheirInvoiceWhateverTheFormLooksFor) {
-  for (const auto& [button, invoice] : {std::pair("bSort", "(2, 1, 13)"),
-                                        {"bFind", "(2, 1, 13)"},
-                                        {"bLast", "(2, 1, 13)"},
-                                        {"bMove", "(1, 1, 93)"}}) {
+  for (const auto& [button, invoice] : {std::pair("bSort", "(2, 1, 13, "),
+                                        {"bFind", "(2, 1, 13, "},
+                                        {"bLast", "(2, 1, 13, "},
+                                        {"bMove", "(1, 1, 93, "},
+                                        {"bTurn", "(3, 2, -2, "},
+                                        {"bNew", "(9, 0, 43, "}}) {
     const std::string dump = Work(R"(
       click obj "Payments" 1
       idle 60

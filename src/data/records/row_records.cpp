@@ -1,12 +1,13 @@
 #include "data/records/row_records.h"
 
 #include <algorithm>
-#include <map>
+#include <tuple>
 #include <utility>
 
 #include "data/records/current_record.h"
 #include "data/records/entered_record.h"
 #include "data/records/record_host.h"
+#include "data/records/record_save.h"
 #include "data/records/related_records.h"
 #include "data/records/relations.h"
 #include "data/records/selection.h"
@@ -145,6 +146,15 @@ bool HasRowSelected(FormAround& around, const TableState& state) {
   return list && list->IsChanged(state) && !list->IsReplaced(state);
 }
 
+// To the records that it names now. New ones can't be found yet: they are stored with it.
+void FollowRow(int16_t table) {
+  const TableDefinition definition = GetTable(table);
+  const auto isNew = [](const TableState* one) { return one->record == kNewRecord; };
+  if (std::ranges::none_of(ListRelatedRecords(table), isNew))
+    std::ignore = LoadRelatedRecords(table, {.manyToOne = true}, definition,
+                                     GetCurrentRecordBuffer(definition));
+}
+
 // Forms of a process that was ended from within are deleted after its records.
 bool AreGone(const RecordState& records) {
   bool found = false;
@@ -237,66 +247,37 @@ FormsOwnInHand::FormsOwnInHand(const void* form, int16_t table, bool stores)
     if (HasRowSelected(*around, *state)) fOfRow.emplace_back(*state);
   ExchangeWithRow(fRecords, *around);
   for (const SelectionOfList& one : fOfRow) SelectOwnAgain(*around, *StateOfTable(one.Table()));
-  if (const RecordBuffer* row = GetCurrentRecordBuffer(GetTable(around->rowTable)))
-    fRow = row->serial;
-  // What only the row leads to stays in hand, and comes back where the form's methods look for
-  // others.
-  TableSet ofRow;
-  for (const auto& state : fRecords.tables) {
-    const int16_t other = state->table;
-    if (around->ofRow.Has(other) && other != around->rowTable && !around->ofForm.Has(other) &&
-        !fRecords.readOnlyTables.Has(other))
-      ofRow.Add(other);
-  }
-  fChanged.emplace(ofRow, stores ? table : int16_t{0});
-  for (const auto& state : fRecords.tables) {
-    if (!ofRow.Has(state->table) || !state->isLoaded) continue;
-    KeepEnteredRecord(*state);
-    fRowsOwn.emplace_back(state->record, state->table);
-  }
+  fRowsOwn = LookAtRow(*around);
+  TableSet row;
+  row.Add(around->rowTable);
+  fChanged.emplace(row, stores ? table : int16_t{0});
 }
 
 FormsOwnInHand::~FormsOwnInHand() {
   // Dialogs that a method shows have others run within it.
   if (!fChanged || AreGone(fRecords)) return;
-  if (const FormAround* around = FindFormBehindRow(fForm)) ForgetUnnamed(around->rowTable);
   fChanged.reset();
   FormAround* const around = FindFormBehindRow(fForm);
   if (around && around->isItsTurn) BringBackRow(*around);
   for (SelectionOfList& one : fOfRow) one.Drop();
+  // The methods have looked for others, or given some to the row.
+  if (around && LookAtRow(*around) != fRowsOwn) FollowRow(around->rowTable);
 }
 
-// The form's methods may have given the row another one, or what lies behind it.
-void FormsOwnInHand::ForgetUnnamed(int16_t rowTable) {
-  RecordBuffer* const row = GetCurrentRecordBuffer(GetTable(rowTable));
-  if (!row || row->serial != fRow) return;  // they have looked at others
-  while (const auto unnamed = FindUnnamed(rowTable, *row))
-    ForgetEnteredRecordAside(unnamed->first, unnamed->second);
-}
-
-std::optional<FormsOwnInHand::RecordOfTable> FormsOwnInHand::FindUnnamed(int16_t rowTable,
-                                                                         RecordBuffer& row) const {
-  std::map<int16_t, CurrentRecord*> own;
-  VisitEnteredRecordsAside([&](int16_t table, CurrentRecord& record) {
-    if (std::ranges::count(fRowsOwn, RecordOfTable(record.record, table)) > 0) own[table] = &record;
-  });
-  std::map<int16_t, RecordBuffer*> naming{{rowTable, &row}};
-  for (const auto& [record, table] : fRowsOwn)
-    naming[table] =
-        own.contains(table) ? own[table]->buffer.get() : StateOfTable(table)->buffer.get();
-  for (const auto& [table, record] : own) {
-    bool isRelated = false, isNamed = record->isModified;
-    for (const auto& [from, buffer] : naming) {
-      const TableDefinition definition = GetTable(from);
-      for (int16_t field = 1; buffer && field <= definition.FieldCount(); ++field) {
-        if (definition.Field(field).related.table != table) continue;
-        isRelated = true;
-        isNamed |= LeadsToRecord(definition, *buffer, field, *record);
-      }
-    }
-    if (isRelated && !isNamed) return RecordOfTable(record->record, table);
+// Its record and those to which only that leads. They differ once others are in hand, or one of
+// them has got other keys.
+std::vector<FormsOwnInHand::Shown> FormsOwnInHand::LookAtRow(const FormAround& around) const {
+  std::vector<Shown> own;
+  for (const TableState* state : StatesOf(around.ofRow)) {
+    const bool isOfForm =
+        around.ofForm.Has(state->table) || fRecords.readOnlyTables.Has(state->table);
+    if (!state->buffer || (isOfForm && state->table != around.rowTable)) continue;
+    Shown& shown = own.emplace_back(state->table, state->buffer->serial, 0);
+    for (int16_t field = 1; field <= std::ssize(state->buffer->slots); ++field)
+      if (GetTable(state->table).Field(field).RelatesToRecord())
+        shown.changes += state->buffer->slots[static_cast<size_t>(field - 1)].changeCount;
   }
-  return {};
+  return own;
 }
 
 void FormsOwnInHand::BringBackRow(FormAround& around) {

@@ -72,9 +72,7 @@ class FormsOwnInHand {
     bool operator==(const Shown&) const = default;
   };
   static Shown Look(int16_t table, const CurrentRecord& record);
-  using RecordOfTable = std::pair<int32_t, int16_t>;
-  void ForgetUnnamed(int16_t rowTable);
-  std::optional<RecordOfTable> FindUnnamed(int16_t rowTable, RecordBuffer& row) const;
+  std::vector<Shown> LookAtRow(const FormAround& around) const;
   void BringBackRow(FormAround& around);
 
   RecordState& fRecords;
@@ -82,8 +80,7 @@ class FormsOwnInHand {
   std::vector<Shown> fBefore;
   TableSet fByRelations;
   std::vector<SelectionOfList> fOfRow;
-  uint32_t fRow = 0;                    // the serial of its record
-  std::vector<RecordOfTable> fRowsOwn;  // records to which only the row leads
+  std::vector<Shown> fRowsOwn;  // as the methods have found them
   std::optional<EnteredRecords> fChanged;
 };
 
