@@ -1466,6 +1466,8 @@ $0:=Records in selection([Companies])
            "\n<>from:=" + std::to_string(from) + "\n<>to:=" + std::to_string(to) +
            "\nSelect all records([Companies])\n" + command + "\n";
   };
+  const std::string kPrintLast =
+      "Query([Companies];[Companies]ID;=;190)\nPrint selection([Companies];*)";
   write("methods/report.txt",
         "Output form([Companies];\"Counts\")\n" +
             print(106, 1, 101, 103, "Print selection([Companies];*)") +
@@ -1477,9 +1479,9 @@ $0:=Records in selection([Companies])
                   "Set report output($report;2;\"" +
                       report + "\")\nRun report($report)\nClose report area($report)") +
             print(130, 1, 115, 180, "Print selection([Companies];*)") +
-            print(6, 1, 1, 3,
-                  "Query([Companies];[Companies]ID;=;190)\nOutput form([Companies];\"Staff\")\n"
-                  "Print selection([Companies];*)"));
+            print(6, 1, 1, 3, "Output form([Companies];\"Staff\")\n" + kPrintLast) +
+            "Read only([People])\nOutput form([Companies];\"Pairs\")\n" +
+            print(6, 1, 6, 6, kPrintLast) + print(7, 2, 7, 7, kPrintLast));
   constexpr char kMethod[] = "method <<\nIf (Form event=1)\nvAlike:=Alike(";
   constexpr char kRow[] =
       "markers header 0 detail 20 break 20 footer 20\nfield Name at 0,2 100x16\n";
@@ -1491,6 +1493,10 @@ $0:=Records in selection([Companies])
       database, "1 \"Staff\" paper",
       "markers header 0 detail 60 break 60 footer 60\n"
       "subform People at 0,2 300x40 table=People list=\"Person\" detail=\"Entry\" prints=full\n");
+  AddForm(
+      database, "1 \"Pairs\" none",
+      "markers header 0 detail 60 break 60 footer 60\n"
+      "subform People at 0,2 300x40 table=People list=\"Person\" detail=\"Entry\" prints=again\n");
   database +=
       "\nmethod \"Alike\" from methods/alike.txt\nmethod \"Remove\" from methods/remove.txt\n";
   ExpectCleanRun(ServerProcess(database), "wait \"Companies: 90 of 90\"\n" +
@@ -1506,6 +1512,10 @@ $0:=Records in selection([Companies])
   expectAll(Text("job-003"), "Firm ", 112, 130);
   expectAll(Text("job-003"), "Firm ", 181, 190);
   expectAll(Text("job-004"), "Person ", 1, 9);
+  expectAll(Text("job-005"), "Person ", 4, 5);
+  expectAll(Text("job-005"), "Person ", 7, 9);  // 6 went before its page
+  expectAll(Text("job-006"), "Person ", 4, 5);
+  expectAll(Text("job-006"), "Person ", 8, 9);
 }
 
 TEST_F(ProgramPrints, EachRecordThoughItsMethodCountsOthers) {

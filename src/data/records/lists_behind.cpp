@@ -153,8 +153,13 @@ bool WalkedSelection::Keep() {
 std::optional<int32_t> WalkedSelection::Take(int32_t position) {
   fPosition = position;
   const std::optional<int32_t> record = GetSelectedRecordNumber(position, fState.table);
-  if (record) fTaken.insert(*record);
+  if (record) fTaken.insert(fLastTaken = *record);
   return record;
+}
+
+void WalkedSelection::PutBack() {
+  fTaken.erase(fLastTaken);
+  fTaken.empty() ? void(fPosition = -1) : FindPosition();
 }
 
 // All that had their turn stand before the others.

@@ -68,6 +68,7 @@ class WalkedSelection {
 
   // For who goes by positions: the number of the record there, which has its turn.
   std::optional<int32_t> Take(int32_t position);
+  void PutBack();  // what was taken last: it has its turn later
   // Where it stands behind Keep: what was deleted meanwhile is gone, and the others have moved up.
   // Where it is gone itself, the next one still stands behind this position, which may be -1.
   int32_t Position() const { return fPosition; }
@@ -80,6 +81,7 @@ class WalkedSelection {
   int32_t fPosition = fState.position;
   int32_t fCount = fState.selectionCount;
   std::unordered_set<int32_t> fTaken;
+  int32_t fLastTaken = kNoRecord;
 };
 
 // While records of a table are printed or worked on one by one, and methods look up what belongs to

@@ -8,6 +8,7 @@
 #include "data/records/current_record.h"
 #include "data/records/lists_behind.h"
 #include "data/records/related_records.h"
+#include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "forms/grid/form_grid.h"
 #include "forms/model/records/form_lookup.h"
@@ -408,10 +409,12 @@ void DetailPrinter::PrintSubform(const SubformRecord& subform, const int16_t* bo
       if (!records.GetOwner().owner && MayUseRelatedRecords(rows))
         selection.emplace(*StateOfTable(records.OwnerTable()));
       if (selection)
-        fPages.forms.back().returnsTo = [&](int32_t) {
+        fPages.forms.back().returnsTo = [&](int32_t record) {
           KeepPrintedSelection(*selection);
           records.UnloadRecord(false);
-          LoadRow(records, selection->Position(), {.manyToOne = true});
+          const int32_t row = selection->Position();  // of the one before where it has been deleted
+          if (GetSelectedRecordNumber(row, records.OwnerTable()) == record)
+            LoadRow(records, row, {.manyToOne = true});
         };
       fPages.forms.back().rows = selection ? &*selection : nullptr;
       print(rows);
@@ -459,6 +462,9 @@ void DetailPrinter::PrintFittingRows(VPrintingFormContext& rows, Continuation& f
   VDBTableContext& records = *rows.GetTableContext();
   const int32_t first = from.row;
   const bool isContinued = std::exchange(from.isOpen, false);
+  WalkedSelection* const selected = fPages.forms.back().rows;
+  for (int32_t row = 0; selected && row < first; ++row)
+    std::ignore = selected->Take(row);  // on the pages before
   for (; from.row < records.GetRecordsInSelection() && !fPages.IsStopped();
        from.row = RowBehind(from.row)) {
     if (!LoadRowWithItsLists(rows, from.row)) continue;
@@ -469,7 +475,9 @@ void DetailPrinter::PrintFittingRows(VPrintingFormContext& rows, Continuation& f
       PrintMeasured(rows, Pages::kStays);
       fContinued = outer;
     } else if (!isContinued || from.row > first) {  // else it fits into no frame
-      from = {.row = RowBehind(from.row) - 1, .isOpen = true};
+      if (selected) selected->PutBack();
+      from.row = RowBehind(from.row - 1);
+      from.isOpen = from.row < records.GetRecordsInSelection();
       return;
     }
   }
