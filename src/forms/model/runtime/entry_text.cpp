@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <iterator>
+#include <utility>
 
 #include "data/lists/choice_lists.h"
 #include "forms/model/runtime/form_object.h"
@@ -131,6 +133,18 @@ bool ConvertNumber(PView text, TypedValue& value, const DisplayAttributes* limit
   }
 }
 
+// A template may part the digits otherwise than the user writes dates: "20/24/0305".
+std::string WithDigitsAsInDates(std::string typed) {
+  const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+  std::string date(ExampleOfDate().View()), digits;
+  std::ranges::copy_if(typed, std::back_inserter(digits), isDigit);
+  if (std::ranges::count_if(date, isDigit) != std::ssize(digits)) return typed;
+  auto next = digits.begin();
+  for (char& character : date)
+    if (isDigit(character)) character = *next++;
+  return date;
+}
+
 }  // namespace
 
 bool TypesOrDeletes(const EventRecord& event) {
@@ -155,6 +169,9 @@ std::string ReadTypedCharacters(const VFrameTextEdit& editor, uint8_t type, VInt
   inScript.SetUniChars(UniView(typed));  // also what lies behind a character 0
   std::string characters(static_cast<size_t>(typed.GetLength()) * kMostBytes, '\0');
   characters.resize(static_cast<size_t>(inScript.ToBlock(characters, kMacCharSet)));
+  const bool isOfTemplate = filtered && filtered->GetMask().IsTemplate();
+  if (type == kZvDate && isOfTemplate && !ReadTypedDate(characters, {}))
+    return WithDigitsAsInDates(std::move(characters));
   return characters;
 }
 

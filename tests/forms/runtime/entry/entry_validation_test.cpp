@@ -6,6 +6,7 @@
 #include "forms/model/records/form_lookup.h"
 #include "tests/forms/runtime/records_form.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {
@@ -113,6 +114,29 @@ TEST_F(EntryValidationTest, ANumberBehindAMaskStaysWhatItIs) {
       context->host.ActivateObject(&Object("Turnover"), FocusReason::kKeyboard);
       EXPECT_TRUE(CommitEntryText(Object("Turnover"), EntryMessages::kShown));
       EXPECT_EQ(Object("Turnover").GetRealValue(), number) << mask;
+    }
+  }
+}
+
+TEST_F(EntryValidationTest, ADateFitsIntoTemplatesOfOtherDesktops) {
+  constexpr int16_t kSince = 3;
+  GotoRecordNumber(0, kFirms, true);
+  DisplayAttributes& entry = AddField("Since", kFirms, kSince).entry.emplace();
+  Show();
+  for (const DateOrder order : {kMonthDayYear, kDayMonthYear, kYearMonthDay}) {
+    gSettings.dateOrder = order;
+    for (const char* mask : {"&9##/##/####", "&9####-##-##", "&9##.##.##", ""}) {
+      entry.filter = mask;
+      for (const DateRecord& day : {DateRecord{5, 3, 2024}, DateRecord{31, 12, 1905}}) {
+        TypedValue since{.type = kZvDate};
+        since.date = day;
+        SetRecordFieldValue(GetTable(kFirms), *State(kFirms).buffer, kSince, since);
+        context->host.ActivateObject(nullptr, FocusReason::kKeyboard);
+        context->host.ActivateObject(&Object("Since"), FocusReason::kKeyboard);
+        EXPECT_TRUE(CommitEntryText(Object("Since"), EntryMessages::kShown)) << order << mask;
+        GetRecordFieldValue(GetTable(kFirms), State(kFirms).buffer.get(), kSince, since);
+        EXPECT_EQ(since.date, day) << order << mask;
+      }
     }
   }
 }
