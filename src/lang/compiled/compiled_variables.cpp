@@ -160,8 +160,14 @@ void VariableBlock::TakeOver(int32_t index) {
   bond.looked = gTurn;
   if (bond.isAway || bond.isChanged) return;
   const VariableEntry* twin = TwinOf(index);
-  if (!twin || twin->changeStamp == bond.stamp) return;
+  if (!twin) return;
   const WindowAddress address = AddressOf(index);
+  if (twin->changeStamp == bond.stamp) {
+    // Lists choose the current element without changing the array.
+    if (WindowValue& own = *fValues.At(address); IsArrayType(own.type))
+      own.array.current = static_cast<int16_t>(twin->value.array.current);
+    return;
+  }
   const bool isCleared = twin->value.type == kZvUndefined;
   if (isCleared) fValues.Clear(address);
   if (isCleared || !fValues.Assign(address, twin->value)) {

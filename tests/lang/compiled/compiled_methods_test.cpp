@@ -153,6 +153,17 @@ TEST_F(CompiledMethodsTest, ShareArraysWithCommands) {
   EXPECT_EQ((std::vector<double>{6, 8, -12, 198, 99}), Reals("Numbers"));
 }
 
+TEST_F(CompiledMethodsTest, GoByTheRowThatAListHasChosen) {
+  ASSERT_TRUE(Open());
+  SetNumbers();
+  Run("a:=DoubleAll");
+  for (const int16_t row : {2, 3}) {
+    CurrentTaskUser()->processVariables->FindVariableEntry("Numbers")->value.array.current = row;
+    Run("a:=DoubleAll");
+    EXPECT_EQ(Variable("Numbers").array.current, row);
+  }
+}
+
 TEST_F(CompiledMethodsTest, FollowPointers) {
   ASSERT_TRUE(Open());
   SetNumbers();
