@@ -130,6 +130,10 @@ bool EntryFocus::IsEnteredRowChanged() const {
          (state.buffer && IsRecordBufferModified(*state.buffer));
 }
 
+void EntryFocus::GiveUpRow() {
+  if (EntryList* subform = GetFocusedSubform()) subform->GiveUpRow();
+}
+
 // --- Moving ---
 
 bool LeadsOut(VFormObject& object) {

@@ -44,6 +44,8 @@ class EntryFocus {
   [[nodiscard]] bool SaveEnteredRow();
   // Or what the form shows of related records, which waits until the row is left.
   bool IsEnteredRowChanged() const;
+  // Of a subform. For who is about to drop the entry with what it has changed in related records.
+  void GiveUpRow();
 
   // --- Moving ---
 

@@ -116,7 +116,7 @@ bool FollowCancel(saisierec& entry) {
     ReleaseButtons(entry);
     return false;
   }
-  std::ignore = entry.focus.ValidateFocus(false);  // what waits behind a row is dropped, too
+  entry.focus.GiveUpRow();
   entry.record.DeleteAdded();
   entry.record.CancelOwnTransaction();
   deletes ? entry.record.DropRelatedChanges() : entry.record.DropChanges();
@@ -276,7 +276,7 @@ bool RunNamedFormEntry(int16_t table, PView formName) {
   RunEntryLoop(*entry);
   RecordEntrySendMessage(*entry, kFormEntryEnds);
   if (!entry->entryCancelled) return true;
-  std::ignore = entry->focus.ValidateFocus(false);
+  entry->focus.GiveUpRow();
   entry->record.DropChanges();
   return false;
 }

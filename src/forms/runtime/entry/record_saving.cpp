@@ -116,7 +116,7 @@ bool EntryRecord::Store(OwnTransaction transaction) {
   }
   LetAddedFollow();  // methods may have given it its number only now
   if (transaction == OwnTransaction::kGoesOn || ValidateOwnTransaction(modified)) return true;
-  typed.BringBackUnstored(fEntry.tableNumber);
+  if (isValid) typed.BringBackUnstored(fEntry.tableNumber);
   return false;
 }
 

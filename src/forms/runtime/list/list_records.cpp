@@ -87,7 +87,7 @@ bool SaveChildRecord(saisierec& entry, saisierec& child) {
 }
 
 void DropChildRecord(saisierec& entry, saisierec& child) {
-  std::ignore = child.focus.ValidateFocus(false);  // what waits behind a row is dropped, too
+  child.focus.GiveUpRow();
   child.record.DeleteAdded();
   // One that is to be deleted keeps its lock until then.
   if (child.endReason != kDeleteRecordAction) UnloadCurrentRecord(child.tableNumber);
