@@ -6,6 +6,7 @@
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
 #include "forms/model/runtime/text_entry.h"
+#include "lang/values/value_kinds.h"
 #include "platform/ui/theme_text.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/text/shared_text.h"
@@ -164,9 +165,9 @@ void VFormObject_TextEntry::LoadFrameText(bool forEntry) {
   const int16_t alignment = GetFrameText(forEntry, text);
   if (frame->GetMask().IsTemplate()) frame->SetMask(frame->GetMask());  // empties its places
   frame->GetText(before);
-  const bool isTextField = FieldTypeOf() == kAlphaField || FieldTypeOf() == kTextField;
+  const uint8_t type = GetValueType();
   if (std::u16string_view(UniView(text)) != std::u16string_view(UniView(before)))
-    isTextField ? frame->ShowStoredText(text) : frame->SetText(text);
+    IsTextType(type) || type == kZvAlpha ? frame->ShowStoredText(text) : frame->SetText(text);
   AlignTextFrame(alignment);
   if (forEntry) return;
   frame->SetSelection(0, 0);

@@ -100,6 +100,9 @@ TEST_F(ControlTest, ATemplateIsFilledFromItsFirstPlaceAndMovesTheFocusOn) {
   Key("phone", "5");
   EXPECT_EQ(EditText("phone"), "(12)345");
   EXPECT_EQ(context->host.moves, ">");
+  SetText("phone", "9876543");
+  Draw();
+  EXPECT_EQ(EditText("phone"), "9876543") << "it has no room for all of it";
 }
 
 TEST_F(ControlTest, AValueShowsInItsFormatUnlessItIsEntered) {
