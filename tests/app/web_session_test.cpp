@@ -635,6 +635,28 @@ method bDo <<
   });
 }
 
+// Their formats show less.
+TEST_F(WebSessionTest, StoresWhatIsChosenInComboBoxesWhole) {
+  std::ofstream(TestHomeFolder() + "/choices.form") << R"(form "Choices"
+combo cPrice at 20,10 200x20 format="###,##0.00"
+combo cDay at 20,40 200x20 filter="&9##/##/##"
+default bOK "OK" at 20,80 60x24 action=accept
+)";
+  std::ofstream(TestHomeFolder() + "/choose.txt")
+      << "Declare real array(cPrice;1)\ncPrice{1}:=1234.567\n"
+         "Declare date array(cDay;1)\ncDay{1}:=!03/05/1905!\n"
+         "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"Choices\")\n"
+         "Modify record([Companies])\n"
+         "Send HTML text(Number to text(cPrice{0})+\" \"+Number to text(Year of(cDay{0})))\n";
+  const std::string text =
+      Sample("form 1 \"Choices\" none from choices.form\nmethod \"Choose\" from choose.txt\n");
+  Serve(ServerProcess(text), [&](pid_t) {
+    const WebReply page = Open("/ZvMETHOD/Choose");
+    EXPECT_EQ(Post(fPort, ActionOf(page), "ZvVar.cPrice=1&ZvVar.cDay=1&ZvVar.bOK=OK").body,
+              "1234.567 1905");
+  });
+}
+
 // He can't type in the rows of a page.
 TEST_F(WebSessionTest, OpensTheNewRecordOfAListWhereRowsAreTyped) {
   std::ofstream(TestHomeFolder() + "/rows.form") << R"(form "Rows"

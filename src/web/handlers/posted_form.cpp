@@ -7,6 +7,7 @@
 #include <tuple>
 
 #include "data/records/table_state.h"
+#include "forms/model/runtime/combo_box.h"
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/picture_grid.h"
 #include "forms/model/runtime/text_entry.h"
@@ -246,7 +247,12 @@ class PostedForm {
     VMacText text, shown;
     if (element == 0 || !GetElementDisplayText(object, choices, element, text)) return true;
     GetElementDisplayText(object, choices, ChosenElement(choices), shown);
-    return shown.GetView() == text.GetView() || TypeText(object, text.GetView());
+    if (shown.GetView() == text.GetView()) return true;
+    if (!MayEnter(object)) return !TellOfOthersAt(object);
+    const ObjectGuard guard(&object);
+    if (!Activate(object) || !guard) return false;
+    static_cast<VFormObject_ComboBox&>(object).EnterElement(element);
+    return fEntry.focus.ValidateFocus(true);
   }
 
   saisierec& fEntry;

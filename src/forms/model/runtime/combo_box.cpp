@@ -61,6 +61,11 @@ void VFormObject_ComboBox::KeyDown(const EventRecord& event) {
   if (guard) CallObjectMethod(kEventTextChange);
 }
 
+void VFormObject_ComboBox::EnterElement(int32_t element) {
+  ChooseElement(*this, element);
+  CopyElementToEntry();
+}
+
 Rect VFormObject_ComboBox::TextFrameRect() { return VIObj(*this).GetPopupTextRect(); }
 
 int16_t VFormObject_ComboBox::GetFrameText(bool forEntry, VString& text) {

@@ -16,6 +16,7 @@ class VFormObject_ComboBox final : public VFormObject_TextEntry {
   void Draw(VPainter* painter, bool withValue) override;
   void Click(VClic& click) override;
   void KeyDown(const EventRecord& event) override;
+  void EnterElement(int32_t element);  // as if it were typed, but whole
 
  protected:
   Focus TakesFocus() override { return Focus::kAlways; }
