@@ -378,6 +378,24 @@ Query([People];[People]Name;=;"Cid"))");
   EXPECT_EQ(Evaluate("Records in selection([People])"), 4);
 }
 
+TEST_F(RecordCommandsTest, FormulasFindWhatATransactionHasCreated) {
+  Run(R"(Start transaction
+Create record([People])
+[People]ID:=100
+[People]Name:="Eve"
+Save record([People])
+Query([People];[People]Name;=;"Cid")
+Delete selection([People])
+Query by formula([People];Length([People]Name)=3)
+found:=Records in selection([People])
+Last record([People])
+who:=[People]Name
+Cancel transaction)");
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_EQ(Number("found"), 4);
+  EXPECT_EQ(Text("who"), "Eve");
+}
+
 TEST_F(RecordCommandsTest, FindByFormulasInSubrecords) {
   Run("Select all records([People])\nNext record([People])");
   RecordBuffer& bob = *State(kPeople).buffer;
