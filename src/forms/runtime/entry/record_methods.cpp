@@ -22,6 +22,7 @@
 #include "forms/model/records/form_record.h"
 #include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_list.h"
+#include "forms/runtime/entry/entry_loop.h"
 #include "forms/runtime/entry/mandatory_fields.h"
 #include "forms/runtime/entry/open_entries.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -250,6 +251,7 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   const int32_t selections = state->selectionChanges;
   const std::set<uint32_t> pushed = ListPushed(*state);
   const TableSet failed = FailedListsOf(state->table);
+  const uint32_t forms = CountShownForms();
   bool isPopped = false, isStep = false, waits = false;
   int16_t earlierError = 0;
   {
@@ -274,6 +276,8 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   if (stored != 0 && SerialOfStoredValues(fEntry.GetRecordBuffer()) != stored)
     fOriginals.Begin(nullptr);
   if (!fEntry.IsListForm() && state->isLoaded) SelectAgain(state->table, failed);
+  if (CountShownForms() != forms && fIsTaken && state->isLoaded && TableOfEnteredRow(fEntry) == 0)
+    FollowBehindForms(state->table);
   if (!waits) return;
   if (isStep && EndRow(fEntry, true) && MayLeave(*state))
     PopCurrentRecord(state->table);
