@@ -141,7 +141,11 @@ class Condition {
       case kIsLessOrEqual: to = keyAt(kTolerance); break;
       default: return {};
     }
-    std::vector<int32_t> found = indexes.Search(*index, from, to);
+    // All keys begin with that of an empty text.
+    const bool isEmptyText = fLine.comparison == kIsEqual && fLine.value.kind == Value::kText &&
+                             fLine.value.text.empty();
+    std::vector<int32_t> found = isEmptyText ? indexes.Holders({index->reference, known.Key()})
+                                             : indexes.Search(*index, from, to);
     for (const int32_t record : records.Changed(fLine.table)) found.push_back(record);
     return MakeSet(std::move(found));
   }

@@ -73,7 +73,8 @@ RecordSet RecordsWithValues(SessionRecords& records, int table, const FieldPath&
   const Indexes::Index* index = indexes.Find(table, field);
   if (index && index->isComplete) {
     for (const std::string& key : keys)
-      for (const int32_t record : indexes.Search(*index, key, key)) candidates.push_back(record);
+      for (const int32_t record : indexes.Holders({index->reference, key}))
+        candidates.push_back(record);
     for (const int32_t record : records.Changed(table)) candidates.push_back(record);
     candidates = MakeSet(std::move(candidates));
     if (indexes.IsExact(*index) && !records.MayDifferFromIndexes()) return candidates;

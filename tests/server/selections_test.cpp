@@ -145,9 +145,11 @@ TEST(Queries, FindTheSameByIndexesAndWithout) {
       {Line(1, 0, 1, 1, Real(2.5)), ""},     {Line(1, 0, 4, 1, Real(2.5)), "23"},
       {Line(1, 0, 6, 1, Real(2.5)), "01"},   {Line(4, 0, 4, 1, Real(100.5)), "02"},
       {Line(4, 0, 6, 1, Real(100.5)), "01"}, {Line(4, 0, 1, 1, Real(NAN)), ""},
+      {Line(5, 0, 1, 0, Text("")), "13"},    {Line(5, 0, 1, 0, Text("@")), "0123"},
   };
   for (const bool isIndexed : {false, true}) {
-    if (isIndexed) client.Ask(48, Bytes("0001 0004"));
+    for (const char* field : {"0001 0004", "0001 0005"})
+      if (isIndexed) client.Ask(48, Bytes(field));
     for (const auto& [line, found] : cases)
       for (const int16_t code : {kInTable, kInSelection}) {
         client.Ask(17, Bytes("0001"));
