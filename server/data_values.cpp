@@ -25,9 +25,10 @@ bool ReadThreeNumbers(const std::string& text, char separator, int& a, int& b, i
 }
 
 std::optional<Value> ReadDate(const std::string& text) {
+  constexpr size_t kDigitsOfYear = 4;  // "24-02-03" may be any day
   int year = 0, month = 0, day = 0;
   const bool isSound =
-      ReadThreeNumbers(text, '-', year, month, day) &&
+      text.find('-') >= kDigitsOfYear && ReadThreeNumbers(text, '-', year, month, day) &&
       std::chrono::year_month_day(std::chrono::year(year), std::chrono::month(unsigned(month)),
                                   std::chrono::day(unsigned(day)))
           .ok();

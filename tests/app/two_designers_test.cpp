@@ -114,6 +114,37 @@ TEST(TwoDesigners, WhatSomebodyElseDeletesIsNoLongerSelected) {
   EXPECT_EQ(stored.find("Of nothing"), std::string::npos);
 }
 
+TEST(TwoDesigners, ANameIsTypedToItsEndWhileOthersMakeMethods) {
+  SampleServer server;
+  const std::string typing = std::string(kMethods) + R"(
+    click obj "explo_new"
+    idle 10
+    key cmd+a
+    type "Invoice"
+    pause
+    idle 150  # the news has come
+    type " Total"
+    png typing.png
+    key return
+    idle 40
+    click obj "explo_lh_list" "Another"
+    key cmd+q
+  )";
+  ExpectCleanRun(RunClientWithPause(server, typing, [&](pid_t) {
+    ExpectCleanRun(server, std::string(kMethods) + R"(
+      click obj "explo_new"
+      idle 10
+      key cmd+a
+      type "Another"
+      key return
+      idle 20
+      key cmd+q
+    )");
+  }));
+  server.Stop();
+  EXPECT_NE(server.Dump().find("\nmethod \"Invoice Total\""), std::string::npos);
+}
+
 // Both leave the comment in the same moment.
 TEST(TwoDesigners, KeepBothCommentsOnAMethod) {
   SampleServer server;

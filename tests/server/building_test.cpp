@@ -1262,6 +1262,7 @@ TEST(Building, NamesThePlaceOfAFaultAndKeepsTheOldDatabase) {
   Write("long.csv", "ID,X\n1,abcd\n");
   Write("longest.csv", "ID,X\n1," + std::string(32001, 'x') + "\n");
   Write("month.csv", "ID,X\n1,2024-12-01\n2,2024-13-01\n");
+  Write("year.csv", "ID,X\n1,24-02-03\n");
   Write("picture.csv", "ID,X\n1,Logo\n");
   const struct {
     std::string text;
@@ -1294,6 +1295,7 @@ TEST(Building, NamesThePlaceOfAFaultAndKeepsTheOldDatabase) {
       {table + "field 2 \"X\" text\ndata 1 from longest.csv", "room for 32000 characters"},
       {table + "field 2 \"X\" date\ndata 1 from month.csv",
        "month.csv:3: \"2024-13-01\" is no date"},
+      {table + "field 2 \"X\" date\ndata 1 from year.csv", "\"24-02-03\" is no date"},
       {table + "field 2 \"X\" picture\ndata 1 from picture.csv", "no picture \"Logo\""},
       {table + "menu \"File\"", "needs a menu bar"},
   };

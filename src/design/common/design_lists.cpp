@@ -21,6 +21,7 @@
 #include "plugins/plugin_table.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/views/lists/list_view.h"
 
 namespace zv {
 namespace {
@@ -400,10 +401,14 @@ void RefreshMacroLists() {
     if (list->kind == DesignListKind::kMacros) list->Update();
 }
 
+// One in which a name is being typed follows when that has ended.
 void UpdateDesignLists() {
+  const auto isEditing = [](const HList* shown) { return HListIsEditing(*shown); };
   const std::vector<DesignList*> lists = gLists;
   for (DesignList* list : lists)
-    if (std::ranges::find(gLists, list) != gLists.end() && list->fIsOld) list->Update();
+    if (std::ranges::find(gLists, list) != gLists.end() && list->fIsOld &&
+        std::ranges::none_of(list->items.displays, isEditing))
+      list->Update();
 }
 
 std::string TextInMethods(const DesignItem& item) {
