@@ -247,37 +247,55 @@ FormsOwnInHand::FormsOwnInHand(const void* form, int16_t table, bool stores)
     if (HasRowSelected(*around, *state)) fOfRow.emplace_back(*state);
   ExchangeWithRow(fRecords, *around);
   for (const SelectionOfList& one : fOfRow) SelectOwnAgain(*around, *StateOfTable(one.Table()));
-  fRowsOwn = LookAtRow(*around);
-  TableSet row;
-  row.Add(around->rowTable);
-  fChanged.emplace(row, stores ? table : int16_t{0});
+  // What only the row leads to comes back with it where the form's methods look for others. What
+  // the row has changed there does so in any case.
+  TableSet ofRow;
+  for (const auto& state : fRecords.tables) {
+    const bool isOfForm =
+        around->ofForm.Has(state->table) || fRecords.readOnlyTables.Has(state->table);
+    if (around->ofRow.Has(state->table) && !isOfForm && !state->isModified) ofRow.Add(state->table);
+  }
+  ofRow.Add(around->rowTable);
+  fChanged.emplace(ofRow, stores ? table : int16_t{0});
+  for (const TableState* state : StatesOf(ofRow)) {
+    if (state->table != around->rowTable) KeepEnteredRecord(*state);
+    fRowsOwn.push_back(LookAtKeys(state->table, *state));
+  }
 }
 
 FormsOwnInHand::~FormsOwnInHand() {
   // Dialogs that a method shows have others run within it.
   if (!fChanged || AreGone(fRecords)) return;
+  const bool hasOtherKeys = HasRowOtherKeys();
+  if (hasOtherKeys) fChanged->ForgetKept();
   fChanged.reset();
   FormAround* const around = FindFormBehindRow(fForm);
   if (around && around->isItsTurn) BringBackRow(*around);
   for (SelectionOfList& one : fOfRow) one.Drop();
-  // The methods have looked for others, or given some to the row.
-  if (around && LookAtRow(*around) != fRowsOwn) FollowRow(around->rowTable);
+  if (around && hasOtherKeys) FollowRow(around->rowTable);
 }
 
-// Its record and those to which only that leads. They differ once others are in hand, or one of
-// them has got other keys.
-std::vector<FormsOwnInHand::Shown> FormsOwnInHand::LookAtRow(const FormAround& around) const {
-  std::vector<Shown> own;
-  for (const TableState* state : StatesOf(around.ofRow)) {
-    const bool isOfForm =
-        around.ofForm.Has(state->table) || fRecords.readOnlyTables.Has(state->table);
-    if (!state->buffer || (isOfForm && state->table != around.rowTable)) continue;
-    Shown& shown = own.emplace_back(state->table, state->buffer->serial, 0);
-    for (int16_t field = 1; field <= std::ssize(state->buffer->slots); ++field)
-      if (GetTable(state->table).Field(field).RelatesToRecord())
-        shown.changes += state->buffer->slots[static_cast<size_t>(field - 1)].changeCount;
-  }
-  return own;
+FormsOwnInHand::Shown FormsOwnInHand::LookAtKeys(int16_t table, const CurrentRecord& record) {
+  if (!record.buffer) return {table, 0, 0};
+  Shown shown{table, record.buffer->serial, 0};
+  for (int16_t field = 1; field <= std::ssize(record.buffer->slots); ++field)
+    if (GetTable(table).Field(field).RelatesToRecord())
+      shown.changes += record.buffer->slots[static_cast<size_t>(field - 1)].changeCount;
+  return shown;
+}
+
+// The form's methods have given it others, or changed what lies behind it.
+bool FormsOwnInHand::HasRowOtherKeys() const {
+  bool hasOthers = false;
+  const auto look = [&](int16_t table, const CurrentRecord& record) {
+    const Shown now = LookAtKeys(table, record);
+    hasOthers |= std::ranges::any_of(fRowsOwn, [&](const Shown& before) {
+      return before.serial == now.serial && before.changes != now.changes;
+    });
+  };
+  for (const Shown& own : fRowsOwn) look(own.table, *StateOfTable(own.table));
+  VisitEnteredRecordsAside(look);
+  return hasOthers;
 }
 
 void FormsOwnInHand::BringBackRow(FormAround& around) {

@@ -72,7 +72,8 @@ class FormsOwnInHand {
     bool operator==(const Shown&) const = default;
   };
   static Shown Look(int16_t table, const CurrentRecord& record);
-  std::vector<Shown> LookAtRow(const FormAround& around) const;
+  static Shown LookAtKeys(int16_t table, const CurrentRecord& record);
+  bool HasRowOtherKeys() const;
   void BringBackRow(FormAround& around);
 
   RecordState& fRecords;
@@ -80,7 +81,7 @@ class FormsOwnInHand {
   std::vector<Shown> fBefore;
   TableSet fByRelations;
   std::vector<SelectionOfList> fOfRow;
-  std::vector<Shown> fRowsOwn;  // as the methods have found them
+  std::vector<Shown> fRowsOwn;  // its record, and those to which only that leads, by their keys
   std::optional<EnteredRecords> fChanged;
 };
 
