@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "lang/interp/process/array_element.h"
 #include "lang/interp/process/compiled_host.h"
+#include "lang/values/array_value.h"
 #include "toolbox/core/bisection.h"
 #include "toolbox/core/text_compare.h"
 #include "zvcode.h"
@@ -33,6 +35,25 @@ bool IsVariableType(uint8_t type) {
   return (type >= kZvReal && type <= kZvText) || (type >= kZvDate && type <= kZvBoolean) ||
          (type >= kZvInteger && type <= kZvTime) || (type >= kZvArray2D && type <= kZvInteger64) ||
          type == kZvBlob;
+}
+
+// Code may have looked at an array only, and whoever shows it goes by its stamp.
+bool AreArraysSame(const TypedValue& one, const TypedValue& other) {
+  const bool isAlike = one.type == other.type && IsArrayType(one.type) && one.type != kZvArray2D &&
+                       one.array.count == other.array.count &&
+                       one.array.current == other.array.current;
+  bool areSame =
+      isAlike && (one.type != kZvStringArray || GetStringSlotSize(one) == GetStringSlotSize(other));
+  for (int32_t i = 0; areSame && i <= one.array.count; ++i) {
+    TypedValue element, its;
+    GetArrayElementValue(one, i, kNoElement, element);
+    GetArrayElementValue(other, i, kNoElement, its);
+    areSame = element.type == kZvText ? ValueText(element) == ValueText(its)
+                                      : !ValuesDiffer(element, its);
+    ReleaseElementValue(element);
+    ReleaseElementValue(its);
+  }
+  return areSame;
 }
 
 }  // namespace
@@ -191,7 +212,9 @@ void VariableBlock::Give(int32_t index) {
   VariableMarks marks;
   if (fLayout.variables[index].isCounted)
     marks.flag = (*fValues.Memory().At(address - kMarkDistance, 1) & kOwnersMark) != 0;
-  fTwins->SetVariableEntryValue(*twin, fValues.Read(address), marks);
+  OwnedValue value = fValues.Read(address);
+  if (marks.flag.value_or(twin->flag) != twin->flag || !AreArraysSame(value, twin->value))
+    fTwins->SetVariableEntryValue(*twin, std::move(value), marks);
   bond.stamp = twin->changeStamp;
 }
 

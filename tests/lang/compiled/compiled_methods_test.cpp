@@ -164,6 +164,21 @@ TEST_F(CompiledMethodsTest, GoByTheRowThatAListHasChosen) {
   }
 }
 
+// A combo box in which somebody types would show its stored text again.
+TEST_F(CompiledMethodsTest, LeaveAnArrayUnchangedThatTheyOnlyRead) {
+  ASSERT_TRUE(Open());
+  SetNumbers();
+  Run("Total:=4\na:=Follow(->Total)");  // makes Target lead into the array
+  const auto stamp = [] {
+    return CurrentTaskUser()->processVariables->FindVariableEntry("Numbers")->changeStamp;
+  };
+  const uint32_t before = stamp();
+  Run("a:=Follow(->Total)");
+  EXPECT_EQ(stamp(), before);
+  Run("a:=DoubleAll");
+  EXPECT_NE(stamp(), before);
+}
+
 TEST_F(CompiledMethodsTest, FollowPointers) {
   ASSERT_TRUE(Open());
   SetNumbers();

@@ -20,6 +20,7 @@
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/form_record.h"
+#include "forms/model/runtime/form_window.h"
 #include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/entry_loop.h"
@@ -264,7 +265,10 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
     earlierError = PendingRuntimeError();
     records.LeavePastOpenOnes();
     if (!isDone) PopEnteredRecord(*state, entered, pushed);
-    if (HaveRowsChanged(fEntry, changes)) NoteStoredRow();
+    if (HaveRowsChanged(fEntry, changes)) {
+      NoteStoredRow();
+      FormFrameInvalRect(fEntry, fEntry.GetVisibleRect(false));  // they show what was stored before
+    }
     const bool wasLeft = records.WasLeft(state->table);
     isPopped = wasLeft && pushed.contains(SerialOf(*state));
     isStep = wasLeft && (isPopped ? fIsTaken : IsNextRecord(*state, selections));

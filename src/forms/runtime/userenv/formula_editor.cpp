@@ -18,6 +18,8 @@
 #include "lang/tokens/plugin_help.h"
 #include "lang/tokens/token_check.h"
 #include "lang/tokens/token_text.h"
+#include "lang/values/value_kinds.h"
+#include "lang/values/value_ops.h"
 #include "net/link/language_host.h"
 #include "net/protocol/record_format.h"
 #include "net/protocol/resource_types.h"
@@ -27,6 +29,8 @@
 #include "resources/lang/query_commands.h"
 #include "shell/dialog_class.h"
 #include "shell/user_documents.h"
+#include "toolbox/core/calendar.h"
+#include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
@@ -47,6 +51,15 @@ enum RoutineRow : int16_t { kThemeRow = 0, kCommandRow = 1, kMethodRow = 2 };
 // What the list of fields shows, until the user chooses otherwise.
 FieldListKind gListKind = FieldListKind::kRelatedFields;
 
+// Those of compiled code are there, with their type, before it sets them.
+bool IsUnset(const TypedValue& value) {
+  if (value.type == kZvUndefined) return true;
+  if (!gCompiledVariables.AreUsed()) return false;
+  if (value.type == kZvDate) return !IsDateSet(value.date);
+  return IsTextType(value.type) ? ValueText(value).empty()
+                                : IsPureNumber(value.type) && ValueToReal(value) == 0;
+}
+
 // A misspelled field or command is read as a variable. What works on many records at once would
 // fill them with nothing. Methods that the formula calls may set theirs first.
 bool ReadsUnsetVariable(Handle formula) {
@@ -57,7 +70,7 @@ bool ReadsUnsetVariable(Handle formula) {
     TypedValue value;
     return token.kind == kProcessVariable &&
            !(isAssigned && IsSameVariable(token.text, line[0].text)) &&
-           (!GetVariableByName(kProcessScope, token.text, value) || value.type == kZvUndefined);
+           (!GetVariableByName(kProcessScope, token.text, value) || IsUnset(value));
   });
 }
 
