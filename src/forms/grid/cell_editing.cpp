@@ -8,7 +8,6 @@
 #include "forms/model/runtime/entry_text.h"
 #include "forms/model/runtime/form_window.h"
 #include "forms/model/runtime/value_text.h"
-#include "lang/values/value_kinds.h"
 #include "platform/ui/sound.h"
 #include "resources/forms/entry.h"
 
@@ -64,10 +63,7 @@ void VFormGridView::OpenEditor(int32_t column, int32_t row) {
   VFilteredTextEdit& text = box->GetText();
   text.SetDropOwner(*this);
   text.SetCharSet(fGrid.RetainTextConverter()->GetScript());
-  const TypedValue* array = Rows().Column(column);
-  const bool isNumber = array && IsPureNumber(CellValue(*fGrid.Column(column), *array, row).type);
-  text.SetFilterFormat(fGrid.Column(column)->filter,
-                       isNumber ? EntryMask::Holds::kNumber : EntryMask::Holds::kText);
+  text.SetFilterFormat(fGrid.Column(column)->filter);
   if (const int32_t capacity = Rows().GetCapacity(column); capacity >= 0)
     text.SetMaxLength(capacity);
   ShowValue(column, row, true);
@@ -110,7 +106,7 @@ void VFormGridView::ShowValue(int32_t column, int32_t row, bool selectAll) {
   // A value that a method gives as the cell opens is typed over like the one before.
   selectAll |= end - start == editor->GetText(typed);
   if (std::u16string_view(UniView(text)) != std::u16string_view(UniView(typed)))
-    IsText(value) ? editor->ShowStoredText(text) : editor->SetText(text);  // else the caret stays
+    ShowStoredValue(*editor, text, value.type);  // else the caret stays
   if (selectAll && !editor->GetMask().IsTemplate()) editor->SelectAll();
 }
 

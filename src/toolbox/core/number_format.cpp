@@ -249,8 +249,13 @@ class WrittenNotation {
 // A pattern in the user's notation, while the digits of a number are laid over it.
 class PatternFill {
  public:
-  explicit PatternFill(std::string_view pattern) {
-    fText = fPattern = PatternForUser(pattern, fPoint);
+  explicit PatternFill(std::string_view pattern) : fPattern(pattern) {
+    const WrittenNotation written(pattern, IsPlaceholder);
+    fPoint = written.Point();
+    for (const size_t position : written.Thousands())
+      fPattern[position] = gSettings.thousandsSeparator;
+    if (fPoint < fPattern.size()) fPattern[fPoint] = gSettings.decimalSeparator;
+    fText = fPattern;
   }
   const std::string& Pattern() const { return fPattern; }
 
@@ -500,15 +505,6 @@ void FormatWithPattern(PBuffer text, PView pattern, std::optional<double> value)
   if (number.find('e') == std::string::npos) {
     text.Assign(std::string_view(WithPattern(number, resolved.View())));
   }
-}
-
-std::string PatternForUser(PView pattern, size_t& point) {
-  const WrittenNotation written(pattern, IsPlaceholder);
-  std::string own(pattern);
-  for (const size_t position : written.Thousands()) own[position] = gSettings.thousandsSeparator;
-  point = written.Point();
-  if (point < own.size()) own[point] = gSettings.decimalSeparator;
-  return own;
 }
 
 void ApplyTextFormat(PBuffer text, PView pattern) {

@@ -35,8 +35,6 @@ PStr<80> StoredNumberForUser(PView stored, bool isWhole = false);
 // own separators.
 // Scientific patterns show the value where the caller has it; else what the text says.
 void FormatWithPattern(PBuffer text, PView pattern, std::optional<double> value = {});
-// With the user's separators. `point`: the place of the decimal one, or the length.
-std::string PatternForUser(PView pattern, size_t& point);
 // Rewrites any text. Its last characters go into the placeholders.
 void ApplyTextFormat(PBuffer text, PView pattern);
 // The pattern that "|name" stands for; empty when there is none.

@@ -181,6 +181,13 @@ std::string GetTypedCharacters(VFormObject& object, uint8_t type) {
                 : std::string();
 }
 
+void ShowStoredValue(VFilteredTextEdit& editor, const VString& text, uint8_t type) {
+  if (IsTextType(type) || type == kZvAlpha)
+    editor.ShowStoredText(text);
+  else
+    IsPureNumber(type) ? editor.ShowStoredNumber(text) : editor.SetText(text);
+}
+
 void KeepCentury(VFormObject& object, const DateRecord& date) {
   const DisplayAttributes* entry = object.GetOrCreateEditHandle(false);
   if (!entry || !HidesCentury(entry->filter) || !IsDateSet(date)) return;

@@ -12,6 +12,7 @@
 namespace zv {
 
 class VFormObject;
+class VFilteredTextEdit;
 class VFrameTextEdit;
 class VIntlMgr;
 
@@ -31,6 +32,9 @@ enum class EntryMessages : bool { kNone, kShown };
 // value or beyond the limits, and the value stays as it was.
 bool ConvertEntryToValue(std::string_view text, TypedValue& value, const DisplayAttributes* limits,
                          EntryMessages messages);
+
+// In an editor that may have an entry mask. `type`: of the value.
+void ShowStoredValue(VFilteredTextEdit& editor, const VString& text, uint8_t type);
 
 // To be called before the object gets the text of a date that may lack its century: the text is
 // read into this date.

@@ -8,9 +8,7 @@
 #include "forms/model/runtime/entry_text.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
-#include "lang/interp/run/value_display.h"
 #include "lang/interp/scheduler/window_table.h"
-#include "lang/values/value_kinds.h"
 #include "platform/draw/draw_screen.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/screen/window_help.h"
@@ -46,11 +44,8 @@ void VFormObject_TextEntry::LoadEditText(bool selectAll) {
   const VNoDrawFrameTextEdit quiet(&frame);
   EntryHost* host = GetEntryHost();
   const bool isCriterion = host && host->IsQueryByForm();  // which may begin with a sign
-  const uint8_t type = GetValueType();
-  const bool isNumber = IsPureNumber(IsArrayType(type) ? ElementTypeOf(type) : type);
-  frame.SetFilterFormat(
-      Settings().entry && !isCriterion ? PView(Settings().entry->filter) : PView(),
-      isNumber ? EntryMask::Holds::kNumber : EntryMask::Holds::kText);
+  frame.SetFilterFormat(Settings().entry && !isCriterion ? PView(Settings().entry->filter)
+                                                         : PView());
   if (const FieldInfo info = GetFieldInfo(); FieldTypeOf() == kAlphaField && !isCriterion)
     frame.SetMaxLength(info.definition.Field(info.field).length);
   LoadFrameText(true);
@@ -120,7 +115,7 @@ void VFormObject_TextEntry::ExchangeEntered(EnteredValue& other) {
   VText text;
   text.SetUniChars(fFoundText);
   SetEditText(text);
-  if (GetEditedText() != fFoundText) TextFrame()->ShowStoredText(text);
+  if (GetEditedText() != fFoundText) ShowStoredValue(*TextFrame(), text, GetValueType());
   SelectAll();
   SetModified(true);
   InvalidateVisible(false);

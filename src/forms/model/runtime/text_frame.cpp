@@ -3,10 +3,10 @@
 #include <utility>
 
 #include "forms/look/look_context.h"
+#include "forms/model/runtime/entry_text.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
 #include "forms/model/runtime/text_entry.h"
-#include "lang/values/value_kinds.h"
 #include "platform/ui/theme_text.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/text/shared_text.h"
@@ -165,9 +165,8 @@ void VFormObject_TextEntry::LoadFrameText(bool forEntry) {
   const int16_t alignment = GetFrameText(forEntry, text);
   if (frame->GetMask().IsTemplate()) frame->SetMask(frame->GetMask());  // empties its places
   frame->GetText(before);
-  const uint8_t type = GetValueType();
   if (std::u16string_view(UniView(text)) != std::u16string_view(UniView(before)))
-    IsTextType(type) || type == kZvAlpha ? frame->ShowStoredText(text) : frame->SetText(text);
+    ShowStoredValue(*frame, text, GetValueType());
   AlignTextFrame(alignment);
   if (forEntry) return;
   frame->SetSelection(0, 0);

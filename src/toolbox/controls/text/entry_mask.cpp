@@ -4,7 +4,6 @@
 
 #include "platform/ui/ui_types.h"
 #include "toolbox/core/number_format.h"
-#include "toolbox/core/settings.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
@@ -122,36 +121,10 @@ class EntryMask::Parser {
   bool fUpperCase = false;
 };
 
-EntryMask::EntryMask(PView format, Holds what) : fHolds(what) {
+EntryMask::EntryMask(PView format) {
   PStr<81> stored;
   if (format.starts_with('|')) format = stored = ResolveNamedFormat(format);
   if (!format.empty()) Parser(format, *this).Run();
-  if (IsOfNumber()) PrepareForNumber();
-}
-
-void EntryMask::PrepareForNumber() {
-  const auto own = CodeOf(gSettings.decimalSeparator);
-  for (Segment& segment : fSegments)
-    if (segment.allowed['.'] || segment.allowed[',']) segment.allowed.set(own);
-  if (!IsTemplate()) return;
-  std::string pattern = fTemplate;
-  for (const Segment& segment : fSegments)
-    if (!segment.isLiteral) std::fill(&pattern[segment.first], &pattern[segment.last] + 1, '#');
-  size_t point;
-  const std::string written = PatternForUser(std::string_view(pattern), point);
-  if (point >= written.size() || !NextPlaces(SegmentAt(static_cast<int32_t>(point)))) return;
-  fPoint = static_cast<int32_t>(point);
-  Characters ofNumbers;
-  AddRange(ofNumbers, '0', '9');
-  ofNumbers.set('-');
-  for (Segment& segment : fSegments) {
-    if (segment.isLiteral) {
-      std::copy(&written[segment.first], &written[segment.last] + 1, &fTemplate[segment.first]);
-      continue;
-    }
-    segment.allowed &= ofNumbers;
-    if (segment.placeholder == '-') segment.allowed.reset('-');
-  }
 }
 
 std::optional<char> EntryMask::Segment::Accept(char character) const {
@@ -203,45 +176,10 @@ std::bitset<256> EntryMask::GetFirstCharacterSet() const {
 }
 
 int32_t EntryMask::Fill(std::string& text, std::string_view characters) const {
-  const Segment* first = NextPlaces(nullptr);
-  if (!first) return -1;
-  if (HasSigns(characters)) {
-    for (const Segment& segment : fSegments)
-      for (int32_t place = segment.first; !segment.isLiteral && place <= segment.last; ++place)
-        text[place] = segment.Accept(characters[place]).value_or(segment.placeholder);
-  } else if (HasPoint()) {
-    const size_t point = std::min(characters.find(gSettings.decimalSeparator), characters.size());
-    const std::string_view whole = characters.substr(0, point);
-    Put(text, whole, PlaceOfWhole(whole));
-    if (point < characters.size()) Put(text, characters.substr(point + 1), PlaceBehindPoint());
-  } else {
-    Put(text, characters, first->first);
-  }
-  return first->first;
-}
-
-bool EntryMask::HasSigns(std::string_view text) const {
-  bool hasAny = false;
-  for (const Segment& segment : fSegments) {
-    if (!segment.isLiteral) continue;
-    const size_t first = segment.first, length = segment.last + 1 - segment.first;
-    hasAny = text.size() == fTemplate.size() &&
-             text.substr(first, length) == fTemplate.substr(first, length);
-    if (!hasAny) return false;
-  }
-  return hasAny;
-}
-
-int32_t EntryMask::PlaceOfWhole(std::string_view whole) const {
-  const Segment& first = *NextPlaces(nullptr);
-  auto left = std::ranges::count_if(whole, [&](char c) { return first.Accept(c).has_value(); });
-  int32_t place = fPoint;
-  while (place > first.first && left > 0) left -= !SegmentAt(--place)->isLiteral;
-  return place;
-}
-
-void EntryMask::Put(std::string& text, std::string_view characters, int32_t place) const {
-  const Segment* segment = SegmentAt(place);
+  const Segment* segment = NextPlaces(nullptr);
+  if (!segment) return -1;
+  const int32_t caret = segment->first;
+  int32_t place = caret;
   for (const char character : characters) {
     if (!segment || place >= static_cast<int32_t>(text.size())) break;
     const std::optional<char> accepted = segment->Accept(character);
@@ -251,6 +189,7 @@ void EntryMask::Put(std::string& text, std::string_view characters, int32_t plac
     segment = NextPlaces(segment);
     if (segment) place = segment->first;
   }
+  return caret;
 }
 
 std::string EntryMask::ReadFilledPlaces(std::string_view text) const {
@@ -258,16 +197,11 @@ std::string EntryMask::ReadFilledPlaces(std::string_view text) const {
   std::string characters;
   size_t filled = 0;
   for (const Segment& segment : fSegments) {
-    const bool isBehindPoint = HasPoint() && segment.first > fPoint;
-    if (HasPoint() && SegmentAt(fPoint) == &segment) characters += gSettings.decimalSeparator;
     const int32_t end = std::min(segment.last + 1, static_cast<int32_t>(text.size()));
     for (int32_t place = segment.first; !segment.isLiteral && place < end; ++place) {
       const char character = text[place];
       const bool isOpen = character == segment.placeholder && (character < '0' || character > '9');
-      if (isOpen && isBehindPoint)
-        characters += '0';
-      else if (!isOpen || segment.allowed[CodeOf(character)])
-        characters += character;
+      if (!isOpen || segment.allowed[CodeOf(character)]) characters += character;
       if (!isOpen) filled = characters.size();
     }
   }
@@ -291,11 +225,6 @@ EntryMask::Step EntryMask::TypeKey(char key, int32_t caret, int32_t length) cons
     default: break;
   }
   if (!segment) return goesBack ? Step{{}, LastPlace(0), true} : Step{{}, caret, false, true};
-
-  // Where empty places show a 0, the number would be ten times as large.
-  const bool isPoint = HasPoint() && (key == gSettings.decimalSeparator || key == '.');
-  if (isPoint && (caret == PlaceBehindPoint() || (caret < fPoint && segment->placeholder != '0')))
-    return {{}, PlaceBehindPoint(), true};
 
   if (deletesBack || deletes) {
     if (!segment->isLiteral) step.write = segment->placeholder;

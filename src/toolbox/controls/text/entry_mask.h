@@ -6,9 +6,6 @@
 // Classes: 9 digits, A capitals, a letters, @ letters and digits, or a list such as "a-f;x" in
 // quotes. All else stands in the template as it is. "|" and a name: a form stored in the structure.
 //
-// The template of a number has the user's separators, and its point parts the places: 1.5 stands in
-// "###.##" as "__1.5_", or "001.50" where empty places show a 0.
-//
 // Texts are in the Mac set here, as the sets of characters are; positions count from 0.
 #pragma once
 
@@ -28,13 +25,11 @@ class EntryMask {
   static constexpr int32_t kUsualLimit = 32700;
 
   EntryMask() = default;  // takes everything
-  enum class Holds : bool { kText, kNumber };
-  explicit EntryMask(PView format, Holds what = Holds::kText);
+  explicit EntryMask(PView format);
 
   bool IsEmpty() const { return fSegments.empty(); }
   bool IsTemplate() const { return !IsEmpty() && !IsFree(); }
   bool IsFree() const { return fSegments.size() == 1 && fSegments[0].first < 0; }  // only a set
-  bool IsOfNumber() const { return fHolds == Holds::kNumber; }
 
   // With a placeholder at every place; empty without a template.
   const std::string& GetTemplate() const { return fTemplate; }
@@ -51,8 +46,8 @@ class EntryMask {
   // Writes the characters into the places of a text that began as the template; those that don't
   // belong there are left out. Answers where the caret goes, -1 when there are no places.
   int32_t Fill(std::string& text, std::string_view characters) const;
-  // Up to the last place that was filled, with the point of a number. Digits always count as typed;
-  // another placeholder only where it may be typed, and with something behind it.
+  // Up to the last place that was filled. Digits always count as typed; another placeholder only
+  // where it may be typed, and with something behind it.
   std::string ReadFilledPlaces(std::string_view text) const;
 
   struct Step {
@@ -88,13 +83,7 @@ class EntryMask {
   };
   class Parser;
 
-  void PrepareForNumber();
-  bool HasSigns(std::string_view text) const;  // between its places, as one that was copied there
-  void Put(std::string& text, std::string_view characters, int32_t place) const;
-  bool HasPoint() const { return fPoint >= 0; }
-  int32_t PlaceBehindPoint() const { return NextPlaces(SegmentAt(fPoint))->first; }
-  int32_t PlaceOfWhole(std::string_view whole) const;  // so that it ends at the point
-  const Segment* SegmentAt(int32_t position) const;    // null: none
+  const Segment* SegmentAt(int32_t position) const;  // null: none
   const Segment* NextPlaces(const Segment* from) const;
   const Segment* PreviousPlaces(const Segment* from) const;
   int32_t LastPlace(int32_t otherwise) const;
@@ -102,8 +91,6 @@ class EntryMask {
   std::vector<Segment> fSegments;
   std::string fTemplate;
   int32_t fLimit = 0;
-  Holds fHolds = Holds::kText;
-  int32_t fPoint = -1;  // in the template
 };
 
 }  // namespace zv

@@ -101,23 +101,11 @@ void VFilteredTextEdit::SetText(const VString& text, TextPart part) {
   fLacksCharacters = false;
   if (!fMask.IsTemplate()) return VFrameTextEdit::SetText(text, part);
   std::string characters = fMask.GetTemplate();
-  const std::string given = MacBytes(text);
-  const int32_t place = fMask.Fill(characters, given);
-  const std::optional<double> number =
-      fMask.IsOfNumber() ? ReadTypedNumber(given) : std::optional<double>();
-  if (number && number != ReadTypedNumber(fMask.ReadFilledPlaces(characters)))
-    return SetTextWithoutTemplate(text);
+  const int32_t place = fMask.Fill(characters, MacBytes(text));
   VText now;
   now.SetChars(characters, kMacCharSet);
   VFrameTextEdit::SetText(now);
   SelectPlace(place < 0 ? GetLength() : place);
-}
-
-void VFilteredTextEdit::SetTextWithoutTemplate(const VString& text) {
-  const int32_t limit = fMask.GetLimit();
-  fMask = {};
-  fMask.SetLimit(limit);
-  SetText(text);
 }
 
 void VFilteredTextEdit::ShowStoredText(const VString& text) {
@@ -125,6 +113,20 @@ void VFilteredTextEdit::ShowStoredText(const VString& text) {
   const std::string held = fMask.ReadFilledPlaces(MacText());
   if (CountLettersAndDigits(held) < CountLettersAndDigits(MacBytes(text)))
     SetTextWithoutTemplate(text);
+}
+
+void VFilteredTextEdit::ShowStoredNumber(const VString& text) {
+  SetText(text);
+  if (!fMask.IsTemplate()) return;
+  const std::string held = fMask.ReadFilledPlaces(MacText());
+  if (ReadTypedNumber(held) != ReadTypedNumber(MacBytes(text))) SetTextWithoutTemplate(text);
+}
+
+void VFilteredTextEdit::SetTextWithoutTemplate(const VString& text) {
+  const int32_t limit = fMask.GetLimit();
+  fMask = {};
+  fMask.SetLimit(limit);
+  SetText(text);
 }
 
 std::string VFilteredTextEdit::MacText() const {

@@ -20,19 +20,17 @@ class VFilteredTextEdit : public VFrameTextEdit {
   using VFrameTextEdit::VFrameTextEdit;
 
   // See EntryMask. A template becomes the text; an empty format takes everything.
-  void SetFilterFormat(PView format, EntryMask::Holds what = EntryMask::Holds::kText) {
-    SetMask(EntryMask(format, what));
-  }
+  void SetFilterFormat(PView format) { SetMask(EntryMask(format)); }
   void SetMask(EntryMask mask);
   const EntryMask& GetMask() const { return fMask; }
   void SetMaxLength(int32_t length) { fMask.SetLimit(length); }  // see EntryMask::SetLimit
 
-  // Into the places of a template, with the caret on the first one. A number that they can't hold
-  // is edited without them.
+  // Into the places of a template, with the caret on the first one.
   void SetText(const VString& text, TextPart part = TextPart::kWhole) override;
-  // That of a record. One that the places can't hold whole is edited without the template: who
-  // corrects a letter loses nothing of the rest.
+  // That of a record. One that the places can't hold whole, or a number that would lose its point
+  // there, is edited without the template: who corrects a letter loses nothing of the rest.
   void ShowStoredText(const VString& text);
+  void ShowStoredNumber(const VString& text);
   // What was typed, without the fixed characters and open places of a template. Answers its length.
   int32_t GetFilledCharacters(VString& text) const;
   void InsertText(const VString& text, int32_t start);  // only what the mask lets through

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "platform/ui/ui_types.h"
-#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {
@@ -11,8 +10,7 @@ namespace {
 // Types into a template as an editor does; "<" and ">" are arrows, "{" and "}" deletions.
 class Typist {
  public:
-  explicit Typist(const char* format, EntryMask::Holds what = EntryMask::Holds::kText)
-      : mask(format, what), text(mask.GetTemplate()) {
+  explicit Typist(const char* format) : mask(format), text(mask.GetTemplate()) {
     caret = mask.Fill(text, "");
   }
   std::string Type(std::string_view keys) {
@@ -81,52 +79,8 @@ TEST(EntryMaskTest, FillsAndReadsThePlaces) {
   phone.ClearPlaces(text, 2, 6);
   EXPECT_EQ(text, "55_-__34");
 
-  std::string open = EntryMask("###-####").GetTemplate();
-  EntryMask("###-####").Fill(open, "555-1_3_");
-  EXPECT_EQ(open, "555-1_3_") << "what was copied there";
-
   std::string literals = "none";
   EXPECT_EQ(EntryMask("none").Fill(literals, "x"), -1);
-}
-
-TEST(EntryMaskTest, PartsANumberAtItsPoint) {
-  const struct {
-    const char *format, *number, *shown, *held;
-  } cases[] = {
-      {"&9###.##", "12.5", "_12.5_", "12.5"},           {"###,##", "12.5", "_12.5_", "12.5"},
-      {"!0&9###.##", "12.5", "012.50", "012.50"},       {"!0&9###.##", "0", "000.00", "000.00"},
-      {"&9#,###.##", "1234.5", "1,234.5_", "1234.5"},   {"$ &9##.##", "0.05", "$ _0.05", "0.05"},
-      {"!-###.##", "12.5", "-12.5-", "12.5"},           {"###.##", "-1.25", "_-1.25", "-1.25"},
-      {"&9###-####", "5550114", "555-0114", "5550114"},
-  };
-  for (const char separator : {'.', ','}) {
-    gSettings.decimalSeparator = separator;
-    gSettings.thousandsSeparator = separator == '.' ? ',' : '.';
-    const auto own = [&](std::string text) {
-      for (char& c : text)
-        if (separator == ',' && (c == '.' || c == ',')) c = c == '.' ? ',' : '.';
-      return text;
-    };
-    for (const auto& [format, number, shown, held] : cases) {
-      const EntryMask mask(format, EntryMask::Holds::kNumber);
-      std::string text = mask.GetTemplate();
-      mask.Fill(text, own(number));
-      EXPECT_EQ(text, own(shown)) << format;
-      EXPECT_EQ(mask.ReadFilledPlaces(text), own(held)) << format;
-      std::string again = mask.GetTemplate();
-      mask.Fill(again, text);
-      EXPECT_EQ(again, text) << format;
-    }
-    Typist typist("&9###.##", EntryMask::Holds::kNumber);
-    EXPECT_EQ(typist.Type(own("12.5")), "...." + own(" 12_.5_ 5"));
-    EXPECT_EQ(typist.mask.ReadFilledPlaces(typist.text), own("12.5"));
-    EXPECT_EQ(typist.mask.ReadFilledPlaces(own("12_._5")), own("12.05"));
-    EXPECT_TRUE(EntryMask("&\"0-9;.\"", EntryMask::Holds::kNumber).Accept(separator));
-  }
-}
-
-TEST(EntryMaskTest, APointWithoutPlacesPartsNothing) {
-  EXPECT_EQ(Typist("&9###.00", EntryMask::Holds::kNumber).Type("12"), ".. 12_.00 2");
 }
 
 TEST(EntryMaskTest, FreeTextHasOnlyASet) {
