@@ -1703,59 +1703,6 @@ Modify record([People];*)
   }
 }
 
-// Behind forms that its methods have shown, the firm's form has its own firm and country, whatever
-// those have looked for. The method itself still has what they have found.
-TEST_F(RecordButtonsTest, OfAnEntryLookForOthersInFrontOfItsFirm) {
-  Files files = PersonInFrontOfFirm(R"(form "Entry"
-field Firm at 10,10 60x22
-button bCancel "Cancel" at 10,150 70x20 action=cancel
-default bDone "Done" at 90,150 70x20 action=accept
-button bLook "Look" at 170,150 70x20
-button bFirm "Firm" at 250,150 70x20
-button bAdd "Add" at 330,150 70x20
-method bLook <<
-Query([Countries];[Countries]ID;=;2)
->>
-method bFirm <<
-Query([Firms];[Firms]ID;=;3)
-Relate one([Firms])
->>
-method bAdd <<
-Relate one([People])
-[Countries]Name:=[Countries]Name+"2"
->>
-)");
-  files.emplace_back("people.csv", "ID,Firm\n1,1\n");
-  const std::string look = Click("bLook"), firm = Click("bFirm"), add = Click("bAdd");
-  const std::string done = Click("bDone"), cancel = Click("bCancel");
-  const struct {
-    std::string clicks;
-    std::vector<const char*> records;
-  } cases[] = {
-      {look + done, {R"("RioSpain", 1))", R"("Brazilia"))", R"("Spain"))"}},
-      {look + cancel, {R"("RioSpain", 1))", R"("Brazilia"))", R"("Spain"))"}},
-      {firm + done, {R"("RioNorway", 1))", R"("Brazilia"))", R"("Oslo", 3))"}},
-      {add + GiveTo("3") + add + done, {R"("Brazil2ia"))", R"("Norway2"))", R"("Oslo", 3))"}},
-  };
-  for (const auto& one : cases) {
-    const std::string dump = Work(R"(
-    click obj "ID" 1 x2
-    wait "Entry for Firms"
-    click obj "bTry"
-    wait obj "bLook"
-    )" + one.clicks + R"(
-    gone obj "bLook"
-    click obj "Land"
-    type "ia"
-    click obj "bOK"
-    wait "Firms:"
-  )",
-                                  files, kCountries);
-    for (const char* record : one.records)
-      EXPECT_TRUE(Has(dump, record)) << one.clicks << record << dump;
-  }
-}
-
 // Its key leads to firms, but none takes the place of the one that is entered there.
 TEST_F(RecordButtonsTest, OfALinkedRecordLeaveTheFormAroundItsOthers) {
   Files files = kCountryFiles;

@@ -11,7 +11,6 @@
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"
-#include "data/records/row_records.h"
 #include "data/records/tables_aside.h"
 #include "data/structure/tables.h"
 #include "net/protocol/result_codes.h"
@@ -113,36 +112,12 @@ PassedOne& NotePassed(int16_t form, int16_t open) {
   return known != gPassed->end() ? *known : gPassed->emplace_back(form, open, std::nullopt, false);
 }
 
-// What was changed where the relations have led before is stored with the form's record, unless a
-// form around waits for it.
-void KeepChangesBehind(int16_t table) {
-  for (TableState* state : StatesOf(TablesFrom(table)))
-    if (state->table != table && !IsEnteredRecord(*state)) KeepChangedRecord(*state);
-}
-
+// What was changed where the relations have led before is stored with the form's record.
 void FollowAnew(int16_t table) {
-  KeepChangesBehind(table);
+  TableSet behind = TablesFrom(table);
+  behind.Remove(table);
+  for (TableState* state : StatesOf(behind)) KeepChangedRecord(*state);
   LoadRecord(kKeepRecord, table, {.manyToOne = true});
-}
-
-// The tables to which the relations lead from there, and those among them of which another record
-// is in hand. A new one may be meant for it, or any for a new one that names none yet.
-void FindOthersInHand(const TableState& from, TableSet& known, TableSet& others) {
-  const TableDefinition definition = GetTable(from.table);
-  for (int16_t field = 1; from.buffer && field <= definition.FieldCount(); ++field) {
-    const int16_t related = definition.Field(field).related.table;
-    const TableState* state = StateOfTable(related);
-    if (!state || known.Has(related) || !definition.Field(field).RelatesToRecord() ||
-        !IsFieldFlagged(definition, field))
-      continue;
-    known.Add(related);
-    TypedValue key;
-    GetRecordFieldValue(definition, from.buffer.get(), field, key);
-    if (LeadsToRecord(definition, *from.buffer, field, *state))
-      FindOthersInHand(*state, known, others);
-    else if (state->record != kNewRecord && !HasNoKeyYet(from, field, key))
-      others.Add(related);
-  }
 }
 
 }  // namespace
@@ -152,7 +127,6 @@ void FollowPastOpenRecords(int16_t table) {
     // Without a form's method nobody would give its record back.
     if (!IsEnteredTable(open->table) || IsListInUse(open->table)) continue;
     KeepEnteredRecord(*open, KeptRelated::kYes);
-    if (IsRecordOpen(table)) KeepChangesBehind(open->table);  // else nobody would store them
     LeadPast(*open, table, TablesFrom(open->table));
     if (IsEnteredRecord(*open)) open->ledFrom = 0;  // it is the form's own again
   }
@@ -160,7 +134,7 @@ void FollowPastOpenRecords(int16_t table) {
     const TableState* from = StateOfTable(state->ledFrom);
     if (!from || !(from->table == table || IsLedFrom(*from, table))) continue;
     KeepEnteredRecord(*state, KeptRelated::kYes);
-    FollowAnew(state->table);
+    LoadRecord(kKeepRecord, state->table, {.manyToOne = true});
   }
 }
 
@@ -174,9 +148,6 @@ bool IsOpenRecordOfOthers(int16_t form, int16_t table) {
 }
 
 RecordsPastOpenOnes::RecordsPastOpenOnes(int16_t table) : fForm(table) {
-  // Whatever the methods look for, the forms around go on with their own records.
-  for (const TableState* one : StatesOf(gRecordHost.Current().readOnlyTables))
-    if (one->table != table && IsRecordOpen(one->table)) KeepEnteredRecord(*one);
   const std::vector<TableState*> open = OpenRecordsOfOthers(table);
   if (open.empty()) return;
   for (const TableState* one : open) fTables.Add(one->table);
@@ -238,30 +209,6 @@ void ForgetPassed(int16_t form) {
   }
   if (IsOpen(form, OpenTable::kRecord)) return;  // another one, behind it
   std::erase_if(*gPassed, [form](const PassedOne& one) { return one.form == form; });
-}
-
-void FollowBehindForms(int16_t form) {
-  TableSet& leftAlone = gRecordHost.Current().readOnlyTables;
-  const TableSet before = leftAlone;
-  std::vector<TableState*> open = StatesOf(before);
-  const std::vector<TableState*> ofOthers = OpenRecordsOfOthers(form);
-  std::erase_if(open, [&](const TableState* one) {
-    return one->table == form || !IsRecordOpen(one->table) || std::ranges::count(ofOthers, one) > 0;
-  });
-  open.insert(open.begin(), StateOfTable(form));
-  TableSet known = before;
-  for (const TableState* from : open) {
-    TableSet others;
-    FindOthersInHand(*from, known, others);
-    if (others == TableSet()) continue;
-    for (const TableState* other : StatesOf(others))
-      MarkRelatedTables(others, GetTable(other->table));
-    for (int16_t table = 1; table <= CountTables(); ++table)
-      if (!others.Has(table)) leftAlone.Add(table);
-    LoadRelatedRecords(from->table, {.manyToOne = true}, GetTable(from->table), from->buffer.get());
-    leftAlone = before;
-  }
-  FollowRecordsOfFormAround();
 }
 
 OpenRecordsPassed::OpenRecordsPassed(int16_t table) {

@@ -44,10 +44,6 @@ TableSet TablesFollowedPast(int16_t form);
 void GoBackToOpenOnes(int16_t form);
 // It is done. Those whose turn it is have theirs again in any case.
 void ForgetPassed(int16_t form);
-// Methods of the form have shown others, which may have led to anything. It has the records in hand
-// again that its own one names, and those behind an open one that this names. Others that were
-// changed are stored with it.
-void FollowBehindForms(int16_t form);
 
 // While records of the table are only looked at, outside the forms that have others open: relations
 // lead to all. Who looks sets aside what they reach. Without a table nothing changes.

@@ -37,7 +37,6 @@ namespace {
 
 PerProcess<std::vector<std::unique_ptr<saisierec>>> gLoopedEntries;  // the innermost one last
 
-PerProcess<uint32_t> gShownForms;
 PerProcess<int32_t> gClosingForms;
 struct ClosingForm {
   ClosingForm() { ++*gClosingForms; }
@@ -184,7 +183,6 @@ LoopedEntry::LoopedEntry(std::unique_ptr<saisierec> entry)
       fLists(fEntry.tableNumber),
       fWindow(GetProcessFormWindow()),
       fBefore(EntryOfWindow(fWindow)) {
-  ++*gShownForms;
   // The user works with the form.
   TakesWhatWasTyped(fEntry) ? PauseProgressForEntry() : PauseProgress();
   if (fBefore) fBefore->window.Detach();
@@ -217,8 +215,6 @@ LoopedEntry::~LoopedEntry() {
   // saved.
   if (!hasQuit && !MustEntriesEnd()) PostProcessMessage(gProcesses.Current(), kQuitMessage);
 }
-
-uint32_t CountShownForms() { return *gShownForms; }
 
 bool IsClosingForm(ProcessNumber process) {
   const int32_t* const forms = gClosingForms.Of(process);

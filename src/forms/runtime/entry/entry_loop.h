@@ -62,9 +62,6 @@ class LoopedEntry {
   PStr<255> fTitleBefore;
 };
 
-// How many the running process has shown.
-uint32_t CountShownForms();
-
 // One of its forms is gone already, but not yet what it leaves: the wish to quit, for one.
 bool IsClosingForm(ProcessNumber process);
 

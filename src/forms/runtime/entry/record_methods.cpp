@@ -23,7 +23,6 @@
 #include "forms/model/runtime/form_window.h"
 #include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_list.h"
-#include "forms/runtime/entry/entry_loop.h"
 #include "forms/runtime/entry/mandatory_fields.h"
 #include "forms/runtime/entry/open_entries.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -252,7 +251,6 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   const int32_t selections = state->selectionChanges;
   const std::set<uint32_t> pushed = ListPushed(*state);
   const TableSet failed = FailedListsOf(state->table);
-  const uint32_t forms = CountShownForms();
   bool isPopped = false, isStep = false, waits = false;
   int16_t earlierError = 0;
   {
@@ -280,8 +278,6 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   if (stored != 0 && SerialOfStoredValues(fEntry.GetRecordBuffer()) != stored)
     fOriginals.Begin(nullptr);
   if (!fEntry.IsListForm() && state->isLoaded) SelectAgain(state->table, failed);
-  if (CountShownForms() != forms && fIsTaken && state->isLoaded && TableOfEnteredRow(fEntry) == 0)
-    FollowBehindForms(state->table);
   if (!waits) return;
   if (isStep && EndRow(fEntry, true) && MayLeave(*state))
     PopCurrentRecord(state->table);
