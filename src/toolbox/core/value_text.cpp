@@ -109,12 +109,9 @@ std::string IsoText(const DateRecord& date, int32_t seconds) {
 constexpr std::array<std::array<int8_t, 3>, 6> kPlaces = {
     {{1, 0, 2}, {0, 1, 2}, {2, 1, 0}, {2, 0, 1}, {0, 2, 1}, {1, 2, 0}}};
 
-// Two digits say it, here and to spreadsheets: these read 30 as 1930.
-bool IsYearOfTwoDigits(int32_t year) {
-  constexpr int32_t kEndInSpreadsheets = 2030;
+bool IsInCenturyWindow(int32_t year) {
   const int32_t first = FirstYearOfTwoDigits();
-  const bool isReadAlike = gSettings.century > 0 || year < kEndInSpreadsheets;
-  return year >= first && year < first + 100 && isReadAlike;
+  return year >= first && year < first + 100;
 }
 
 std::string NumericDateText(const DateRecord& date, bool fullYear) {
@@ -123,7 +120,7 @@ std::string NumericDateText(const DateRecord& date, bool fullYear) {
   std::array<std::string, 3> parts;
   parts[kPlaces[order][0]] = Padded(date.day, 2);
   parts[kPlaces[order][1]] = Padded(date.month, 2);
-  parts[kPlaces[order][2]] = !fullYear && IsYearOfTwoDigits(date.year) ? Padded(date.year % 100, 2)
+  parts[kPlaces[order][2]] = !fullYear && IsInCenturyWindow(date.year) ? Padded(date.year % 100, 2)
                                                                        : std::to_string(date.year);
   const char separator = gSettings.dateSeparator;
   return parts[0] + separator + parts[1] + separator + parts[2];
@@ -188,7 +185,7 @@ OwnedHandle ShortFormWithCentury() {
 
 std::string ShortDateText(const DateRecord& date) {
   const OwnedHandle withCentury =
-      IsYearOfTwoDigits(date.year) ? OwnedHandle() : ShortFormWithCentury();
+      IsInCenturyWindow(date.year) ? OwnedHandle() : ShortFormWithCentury();
   return DateInWords(date, kShortDate, withCentury.get());
 }
 
@@ -309,8 +306,8 @@ bool ParseTime(PView text, int32_t& seconds) {
   const std::string early = WordOf(gSettings.morning.View()),
                     late = WordOf(gSettings.afternoon.View());
   const bool differ = early != late;  // in Portugal both begin with "da"
-  const bool afternoon =
-      HasWord(text, {TextOf(kAfternoonMarkText), "P", "PM", differ ? std::string_view(late) : "P"});
+  const bool afternoon = HasWord(
+      text, {TextOf(kAfternoonMarkText), "P", "PM", differ ? std::string_view(late) : "P"});
   const bool morning = HasWord(text, {"A", "AM", differ ? std::string_view(early) : "A"});
   const size_t first = text.find_first_not_of(' ');
   const bool isNegative = first != text.npos && WithMinus(text)[first] == '-';
