@@ -10,6 +10,7 @@
 #include "data/records/record_request.h"
 #include "data/records/record_save.h"
 #include "data/records/record_stream.h"
+#include "data/records/row_records.h"
 #include "data/structure/tables.h"
 #include "toolbox/core/run_state.h"
 
@@ -18,6 +19,8 @@ namespace {
 
 // By the serials of their buffers: what the server had then. Null: nobody knows.
 PerRequest<std::map<uint32_t, std::unique_ptr<RecordBuffer>>> gLost;
+// The same for those that others had.
+PerRequest<std::map<uint32_t, std::unique_ptr<RecordBuffer>>> gHeld;
 
 // `isAsBefore` looks at what the server has by now.
 void LockUnlessChanged(TableState& state, const auto& isAsBefore) {
@@ -70,6 +73,34 @@ void LookAgain(TableState& state) {
   state.withoutLock = state.lockedByOther = now.withoutLock;
 }
 
+void NoteHeldRecord(const TableState& state) {
+  if (!state.withoutLock || state.isReadOnly || !state.buffer) return;
+  gHeld->insert_or_assign(state.buffer->serial,
+                          CopyRecordBuffer(GetTable(state.table), *state.buffer));
+}
+
+void LockHeldRecord(TableState& state) {
+  if (!state.withoutLock || state.record < 0 || !state.buffer) return;
+  const auto held = gHeld->find(state.buffer->serial);
+  if (held == gHeld->end() || !held->second) return;
+  LockUnlessChanged(state, [&held](TableDefinition definition, RecordBuffer& now) {
+    return HaveSameValues(definition, *held->second, now);
+  });
+}
+
+void LookAgainAtHeldRecords(int16_t table) {
+  for (TableState* related : ListRelatedRecords(table)) {
+    if (!related->lockedByOther || IsCopyOfRow(*related)) continue;
+    LockAgain(*related);
+    if (related->isModified) {
+      LockHeldRecord(*related);
+    } else {
+      LookAgain(*related);
+      NoteHeldRecord(*related);
+    }
+  }
+}
+
 bool IsLockLost(const CurrentRecord& current) {
   return current.buffer && gLost->contains(current.buffer->serial);
 }
@@ -83,6 +114,7 @@ void GiveNewSerial(RecordBuffer& waiting) {
 }
 
 void ForgetLostLock(const CurrentRecord& unloaded) {
+  if (unloaded.buffer) gHeld->erase(unloaded.buffer->serial);
   if (!IsLockLost(unloaded)) return;
   const uint32_t serial = unloaded.buffer->serial;
   bool hasCopy = false;

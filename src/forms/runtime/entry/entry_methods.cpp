@@ -1,8 +1,10 @@
 // One event through the methods of an entry.
+#include <algorithm>
 #include <optional>
 #include <tuple>
 
 #include "data/records/entered_record.h"
+#include "data/records/lost_locks.h"
 #include "data/records/named_sets.h"
 #include "data/records/row_records.h"
 #include "data/records/run_locks.h"
@@ -76,6 +78,20 @@ int32_t RunMethods(saisierec& entry, int32_t event, const EventTakers& takers) {
   return answer;
 }
 
+// What methods change in related records is stored with the form's own one.
+void TakeRelatedRecords(saisierec& entry, int32_t event, const EventTakers& takers) {
+  constexpr int32_t kChanging[] = {kEventClick, kEventDoubleClick, kEventDrop, kEventMenu,
+                                   kEventDataChange};
+  const VFormContext& form = takers.subContext ? *takers.subContext : entry;
+  const TableState* own = StateOfTable(form.GetTableNumber());
+  // A method that waits for this one may have read their values.
+  const bool isWithin = entry.CountRunningEvents() > 1;
+  const bool isEntered = own && own->isLoaded && !own->withoutLock;
+  if (isEntered && !isWithin && entry.purpose != EntryPurpose::kDialog &&
+      std::ranges::count(kChanging, event) != 0)
+    LookAgainAtHeldRecords(own->table);
+}
+
 int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
   const WholePortClip port(entry);
   const FontSaver font;
@@ -85,6 +101,7 @@ int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
 
   const EntryNesting nesting(entry);
   const PrintingOfMethod printing(true);
+  TakeRelatedRecords(entry, event, takers);
   std::optional<ReleasedRecords> released;
   if (event == kEventClick && takers.object) {
     released.emplace();

@@ -1,10 +1,12 @@
 #include "forms/runtime/entry/entry_input.h"
 
+#include "data/records/record_save.h"
 #include "forms/runtime/list/entry_resolver.h"
 #include "forms/runtime/list/list_context.h"
 #include "forms/runtime/list/subform_object.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "shell/guest_windows.h"
+#include "tests/forms/runtime/colleague.h"
 #include "tests/forms/runtime/entry/entry_fixture.h"
 #include "toolbox/core/display_settings.h"
 
@@ -147,6 +149,72 @@ TEST_F(EntryInputTest, AClickOnAFieldOfALockedRelatedRecordTellsOfTheLock) {
   ASSERT_FALSE(gAlerts.empty());
   EXPECT_EQ(gAlerts[0], "Another user is working on this record.");
   EXPECT_EQ(Focus(), "Town");
+}
+
+// By the method of a typed field or of a button, which adds to what is there.
+TEST_F(EntryInputTest, MethodsChangeRelatedRecordsThatOthersAreDoneWith) {
+  ServeFirms(kTellsEvents, R"(
+field Name at 10,10 200x20
+method Name <<
+Alert("add")
+>>
+button bAdd "Add" at 10,40 80x20
+method bAdd <<
+Alert("add")
+>>
+field [Firms]Name at 10,70 200x20 name=Firm
+)");
+  enum class Colleagues { kStay, kGoBefore, kChangeBefore, kGoBehind, kChangeBehind };
+  const struct {
+    Colleagues colleagues;
+    const char* stored;
+    bool isDone;
+  } kCases[] = {{Colleagues::kStay, "Rio", false},
+                {Colleagues::kGoBefore, "Rio+", true},
+                {Colleagues::kChangeBefore, "Lima+", true},
+                {Colleagues::kGoBehind, "Rio+", true},
+                {Colleagues::kChangeBehind, "Lima", false}};
+  static const auto setName = [](std::string_view name) {
+    SetRecordFieldValue(GetTable(kFirms), *State(kFirms).buffer, kName, AlphaValue(name));
+  };
+  gInMethod = [](PView text, int32_t) {
+    if (text == "add") setName(FieldText(kFirms, kName) + "+");
+  };
+  Colleague colleague;
+  const auto leave = [&colleague] { colleague.Do([] { UnloadCurrentRecord(kFirms); }); };
+  const auto change = [&colleague] {
+    colleague.Do([] {
+      setName("Lima");
+      EXPECT_TRUE(UpdateRecord(kFirms));
+    });
+  };
+  for (const bool isTyped : {true, false}) {
+    for (const auto& [colleagues, stored, isDone] : kCases) {
+      SCOPED_TRACE(std::to_string(static_cast<int>(colleagues)) +
+                   (isTyped ? " typed" : " pressed"));
+      colleague.Do([] {
+        LoadRecord(0, kFirms);
+        setName("Rio");
+        EXPECT_TRUE(UpdateRecord(kFirms));
+      });
+      Open(0, nullptr, kPeople);
+      gAlerts.clear();
+      if (colleagues == Colleagues::kChangeBefore) change();
+      if (colleagues == Colleagues::kGoBefore || colleagues == Colleagues::kChangeBefore) leave();
+      isTyped ? Keys({"x", "tab"}) : ClickOn("bAdd");
+      if (colleagues == Colleagues::kChangeBehind) change();
+      if (colleagues == Colleagues::kGoBehind || colleagues == Colleagues::kChangeBehind) leave();
+      EXPECT_EQ(entry->record.Store(OwnTransaction::kEnds), isDone);
+      EXPECT_EQ(gAlerts.empty(), isDone);
+      Close();
+      UnloadCurrentRecord(kPeople);
+      UnloadCurrentRecord(kFirms);
+      leave();
+      LoadRecord(0, kFirms);
+      EXPECT_EQ(FieldText(kFirms, kName), stored);
+      UnloadCurrentRecord(kFirms);
+    }
+  }
 }
 
 TEST_F(EntryInputTest, ObjectsHearOfTheMouse) {

@@ -9,42 +9,12 @@
 #include "net/link/query_lines.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/draw_test.h"
-#include "tests/data/records/records_fixture.h"
+#include "tests/forms/runtime/colleague.h"
 #include "tests/forms/runtime/list/list_fixture.h"
 #include "tests/lang/interp/process/test_dialogs.h"
 
 namespace zv {
 namespace {
-
-// Another client beside the process of the test.
-class Colleague {
- public:
-  Colleague() {
-    const OwnHooks own;
-    fClient.emplace();
-    fLink = gLinkHost, fRecords = gRecordHost;
-  }
-  ~Colleague() {
-    const OwnHooks own;
-    gLinkHost = fLink, gRecordHost = fRecords;
-    fClient.reset();
-  }
-  void Do(void (*work)()) {
-    const OwnHooks own;
-    gLinkHost = fLink, gRecordHost = fRecords;
-    fClient->Do(work);
-  }
-
- private:
-  struct OwnHooks {
-    const LinkHost link = gLinkHost;
-    const RecordHost records = gRecordHost;
-    ~OwnHooks() { gLinkHost = link, gRecordHost = records; }
-  };
-  std::optional<OtherClient> fClient;
-  LinkHost fLink;
-  RecordHost fRecords;
-};
 
 class ListRecordsTest : public ListWindowTest {
  protected:
@@ -60,6 +30,10 @@ class ListRecordsTest : public ListWindowTest {
   static void SortDown() {
     AddQueryLine(kFirms, 0, kID, kSortDown);
     std::ignore = SendSort(kFirms);
+  }
+  static void CallItLima() {
+    SetRecordFieldValue(GetTable(kFirms), *State(kFirms).buffer, kName, AlphaValue("Lima"));
+    EXPECT_TRUE(UpdateRecord(kFirms));
   }
   // As a method may do it: the record comes back, but the selection is another one.
   void QueryBesideTheRecord() {
@@ -440,6 +414,68 @@ TEST_F(ListRecordsTest, OnlyShowsWhatOthersHold) {
 
   ASSERT_TRUE(list->OpenRecord(2, false, 1));
   EXPECT_FALSE(IsLocked(kFirms, 2)) << "it is only shown";
+}
+
+// People look at records that others work on all day: only what a button has set there is told.
+TEST_F(ListRecordsTest, SaysThatWhatAButtonHasSetInARecordOfOthersCantBeStored) {
+  Colleague colleague;
+  colleague.Do([] { LoadRecord(0, kFirms); });
+  static bool isSet;
+  gInMethod = [](PView form, int32_t event) {
+    const bool sets = event == kEventLoad || event == kEventClick;
+    if (form != "firm" || !sets || State(kFirms).record != 0) return;
+    const OwnedValue name = AlphaValue(isSet ? "pressed" : "opened");
+    SetRecordFieldValue(GetTable(kFirms), *State(kFirms).buffer, kName, name);
+  };
+  for (const char* button : {"bOK", "bNext"}) {
+    for (const bool isPressed : {false, true}) {
+      SCOPED_TRACE(std::string(button) + (isPressed ? " sets it" : ""));
+      isSet = false;
+      ASSERT_TRUE(list->OpenRecord(0, true, 1));
+      gAlerts.clear();
+      isSet = isPressed;
+      ClickOn(button);
+      EXPECT_EQ(std::ranges::count(gAlerts, "Another user is working on this record."), isPressed);
+      EXPECT_EQ(State(kFirms).record == 0, isPressed);
+      EXPECT_EQ(FieldText(kFirms, kName) == "pressed", isPressed);
+      if (list->child) ClickOn("bCancel");
+    }
+  }
+  EXPECT_FALSE(list->child);
+  EXPECT_EQ(Names(kFirms), "Rio Avila Oslo");
+
+  for (const bool isChanged : {false, true}) {
+    isSet = false;
+    ASSERT_TRUE(list->OpenRecord(0, true, 1));
+    isSet = true;
+    if (isChanged) colleague.Do(CallItLima);
+    colleague.Do([] { UnloadCurrentRecord(kFirms); });
+    ClickOn("bOK");
+    EXPECT_EQ(list->child.Get() != nullptr, isChanged) << "theirs would be lost";
+    EXPECT_EQ(Names(kFirms), isChanged ? "Lima Avila Oslo" : "pressed Avila Oslo");
+    if (list->child) ClickOn("bCancel");
+    colleague.Do([] { LoadRecord(0, kFirms); });
+  }
+}
+
+// They have gone in the moment in which it was opened.
+TEST_F(ListRecordsTest, OpensWhatOthersHaveJustLeftAsItIsByNow) {
+  static Colleague* colleague;
+  Colleague other;
+  colleague = &other;
+  other.Do([] { LoadRecord(0, kFirms); });
+  gInMethod = [](PView form, int32_t event) {
+    if (form != "list" || event != kEventRecordOpens) return;
+    colleague->Do(CallItLima);
+    colleague->Do([] { UnloadCurrentRecord(kFirms); });
+  };
+  ASSERT_TRUE(list->OpenRecord(0, true, 1));
+  EXPECT_TRUE(gAlerts.empty());
+  EXPECT_TRUE(list->child->MayModify());
+  EXPECT_EQ(FieldText(kFirms, kName), "Lima");
+  Enter("Name", "Quito");
+  ClickOn("bOK");
+  EXPECT_EQ(Names(kFirms), "Quito Avila Oslo");
 }
 
 // Its row goes with the message.
