@@ -36,7 +36,7 @@ ChartError ReadInPlane(int16_t table, int16_t categories, std::vector<ChartSerie
   return kChartOk;
 }
 
-ChartError ReadInSpace(const ChartSource& source, ChartData& data) {
+ChartError ReadGrid(const ChartSource& source, ChartData& data) {
   std::vector<ChartValueList> values;
   const std::vector<int16_t> fields(std::begin(source.fields), std::end(source.fields));
   if (const ChartError error = ReadFieldValues(source.table, fields, 2, values)) return error;
@@ -70,12 +70,14 @@ ChartError ReadData(const ChartSource& source, uint8_t kind, std::vector<ChartSe
   constexpr auto kNoSuchField = static_cast<ChartError>(7), kNoValues = static_cast<ChartError>(34);
   const TableState* state = StateOfTable(source.table);
   if (!state || state->selectionCount == 0) return kNoRecordsForChart;
-  if (IsChartInSpace(kind)) series.clear();
+  // Each value of the second field is a series.
+  const bool isGrid = IsChartInSpace(kind) || source.fields[1] != 0;
+  if (isGrid) series.clear();
   if (!HasFields(source, series)) return kNoSuchField;
   if (!HaveValues(source, series)) return kNoValues;
-  return IsChartInSpace(kind) ? ReadInSpace(source, data)
-                              : ReadInPlane(source.table, source.fields[0], std::move(series),
-                                            source.groupCategories, data);
+  return isGrid ? ReadGrid(source, data)
+                : ReadInPlane(source.table, source.fields[0], std::move(series),
+                              source.groupCategories, data);
 }
 
 // Columns of a copied table. Those that were chosen are there.
@@ -95,6 +97,13 @@ ChartError ReadCopied(const ChartChoice& choice, ChartData& data) {
   data.names = ChartValueList::Of(std::move(names));
   if (choice.groupCategories && choice.kind != kPointChart) GroupCategories(data);
   return kChartOk;
+}
+
+// Pies have one series, and points have pairs of them.
+bool HasSeriesField(const ChartChoice& choice) {
+  const bool isOfOne =
+      choice.kind == kPieChart || choice.kind == kPolarChart || choice.kind == kPointChart;
+  return IsChartInSpace(choice.kind) || (choice.rows.field > 0 && !isOfOne);
 }
 
 // Columns stand on 0 or in the middle of the scale, lie, and stand on one another.
@@ -142,7 +151,7 @@ ChartError BuildChart(const ChartChoice& choice, const Rect& frame, ChartRecord&
   for (const ChartColumn& column : choice.values)
     series.push_back({.field = column.field, .formula = column.formula, .values = {}});
   if (choice.kind == kPieChart && series.size() > 1) series.resize(1);
-  if (IsChartInSpace(choice.kind)) {
+  if (HasSeriesField(choice)) {
     source.fields[1] = choice.rows.field;
     source.fields[2] = choice.values.empty() ? int16_t{0} : choice.values[0].field;
   }

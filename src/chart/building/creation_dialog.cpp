@@ -411,6 +411,7 @@ void NewChartDialog::RemoveSelected(const ValueList& list) {
 
 // False: the dialog tells why.
 bool NewChartDialog::Build() {
+  if (Kind().layout != kGrid) fChoice.rows = {};  // of a kind that was chosen before
   const ChartError error = BuildChart(fChoice, fFrame, fChart);
   if (error != kChartOk) SetDialogTextVariable(Context(), "vMessage", TextOfChartError(error));
   return error == kChartOk;

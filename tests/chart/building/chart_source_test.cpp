@@ -47,9 +47,14 @@ TEST_F(ChartSourceTest, GroupsWhatIsEqual) {
   EXPECT_EQ(chart.Data().Value(0, 0) + chart.Data().Value(1, 0) + chart.Data().Value(2, 0), all);
   EXPECT_TRUE(chart.IsHorizontal());
 
-  ASSERT_EQ(BuildChart(Choose(kColumnsInSpace, kName, kActive), kFrame, chart), kChartOk);
-  EXPECT_EQ(chart.Data().CategoryCount(), 3u);
-  EXPECT_EQ(chart.Data().SeriesCount(), 2u);
+  for (const uint8_t kind : {kColumnsInSpace, kColumnChart, kLineChart, kAreaChart}) {
+    ASSERT_EQ(BuildChart(Choose(kind, kName, kActive), kFrame, chart), kChartOk);
+    for (const bool isUpdated : {false, true}) {
+      EXPECT_EQ(isUpdated ? UpdateFromRecords(chart) : kChartOk, kChartOk);
+      EXPECT_EQ(chart.Data().CategoryCount(), 3u);
+      EXPECT_EQ(chart.Data().SeriesCount(), 2u);
+    }
+  }
 }
 
 // A table from the clipboard, whose columns stand for fields.
