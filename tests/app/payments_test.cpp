@@ -73,6 +73,10 @@ method bTurn <<
 Last record([Payments])
 Relate one([Payments]Invoice)
 >>
+button bTake "Take" at 490,40 70x20
+method bTake <<
+[Payments]Invoice:=[Invoices]ID
+>>
 button bNew "New" at 490,10 70x20
 method bNew <<
 Create record([Invoices])
@@ -154,6 +158,20 @@ TEST_F(Payments, PayTheirInvoiceWhateverTheFormLooksFor) {
     )");
     EXPECT_NE(dump.find(invoice), dump.npos) << button << dump;
   }
+}
+
+// Each button goes on with what the one before has found, and the row with its own.
+TEST_F(Payments, GetTheInvoiceThatOneButtonHasFoundByTheNext) {
+  const std::string dump = Work(R"(
+    click obj "Payments" 1
+    idle 60
+    click "Entry" 200 52
+    idle 60
+    click obj "bFind"
+    click obj "bTake"
+    png taken.png
+  )");
+  EXPECT_NE(dump.find("0 (1, 1, 3, "), dump.npos) << dump;
 }
 
 }  // namespace

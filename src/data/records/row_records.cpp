@@ -17,6 +17,13 @@
 
 namespace zv {
 
+// What methods of the form have looked for, while the row has a record of its own in hand there.
+struct FoundRecord {
+  int16_t table;
+  int32_t record;
+  uint32_t ofRow;  // the serial of the row's own one
+};
+
 // Forms that still show what has been set aside, and where that lies.
 struct FormAround {
   const void* form;
@@ -28,6 +35,7 @@ struct FormAround {
   std::vector<LeftRecord> left;  // those with changes, while the row has others in hand
   bool isItsTurn = false;        // methods of the form run, and what lies aside is the row's
   TableSet ofForm;               // to which the form's relations lead, while they do
+  std::vector<FoundRecord> found = {};
 };
 
 namespace {
@@ -155,6 +163,11 @@ void FollowRow(int16_t table) {
                                      GetCurrentRecordBuffer(definition));
 }
 
+uint32_t SerialOf(int16_t table) {
+  const TableState* state = StateOfTable(table);
+  return state->buffer ? state->buffer->serial : 0;
+}
+
 // Forms of a process that was ended from within are deleted after its records.
 bool AreGone(const RecordState& records) {
   bool found = false;
@@ -261,18 +274,33 @@ FormsOwnInHand::FormsOwnInHand(const void* form, int16_t table, bool stores)
     if (state->table != around->rowTable) KeepEnteredRecord(*state);
     fRowsOwn.push_back(LookAtKeys(state->table, *state));
   }
+  // One button may choose a record for the row, and the next one take it over. Where the row has
+  // led to another one since, that is the last one.
+  for (const FoundRecord& one : std::exchange(around->found, {}))
+    if (SerialOf(one.table) == one.ofRow) LoadRecord(one.record, one.table, {.manyToOne = true});
 }
 
 FormsOwnInHand::~FormsOwnInHand() {
   // Dialogs that a method shows have others run within it.
   if (!fChanged || AreGone(fRecords)) return;
   const bool hasOtherKeys = HasRowOtherKeys();
+  std::vector<FoundRecord> found;
+  for (const Shown& own : fRowsOwn) {
+    const TableState& state = *StateOfTable(own.table);
+    const bool isOther = own.serial != 0 && SerialOf(own.table) != own.serial;
+    if (isOther && !hasOtherKeys && state.record >= 0 && state.ledFrom == 0)
+      found.push_back({own.table, state.record, 0});
+  }
   if (hasOtherKeys) fChanged->ForgetKept();
   fChanged.reset();
   FormAround* const around = FindFormBehindRow(fForm);
   if (around && around->isItsTurn) BringBackRow(*around);
   for (SelectionOfList& one : fOfRow) one.Drop();
-  if (around && hasOtherKeys) FollowRow(around->rowTable);
+  if (!around) return;
+  if (hasOtherKeys) FollowRow(around->rowTable);
+  for (FoundRecord& one : found) one.ofRow = SerialOf(one.table);
+  std::erase_if(found, [&](const FoundRecord& one) { return one.table == around->rowTable; });
+  around->found = std::move(found);
 }
 
 FormsOwnInHand::Shown FormsOwnInHand::LookAtKeys(int16_t table, const CurrentRecord& record) {
