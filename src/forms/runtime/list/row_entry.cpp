@@ -278,7 +278,10 @@ bool VFormListContext::AddRowInPlace() {
   // The method of what was typed in the record may have ended its entry.
   if (GetOwner() && entry && entry->entryDone) return false;
   // Where nothing could be typed, as in browsers, an empty record would be stored at once.
-  if (gBrowserHost.ShowsForms() || !FirstEnterableInRow(CountRecords()))
+  const int16_t table = records->OwnerTable();
+  const bool isFilledOnce = MayAccessRecords(table, RecordAccess::kCreate) &&
+                            !MayAccessRecords(table, RecordAccess::kModify);
+  if (gBrowserHost.ShowsForms() || isFilledOnce || !FirstEnterableInRow(CountRecords()))
     return OpenNewRecord(kFirstPage);
   if (!StartOwnTransaction()) return false;
   RecordIdentity added;

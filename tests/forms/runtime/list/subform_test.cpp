@@ -514,6 +514,18 @@ TEST_F(SubformAccessTest, WhoMayOnlyAddLeavesTheOthersAsTheyAre) {
   EXPECT_EQ(AllPeople(), "Ann Bob Cid");
 }
 
+TEST_F(SubformAccessTest, WhoMayOnlyAddFillsNewRecordsInTheirForm) {
+  Forbid({RecordAccess::kModify});
+  OpenFirm();
+  ASSERT_TRUE(Rows().AddRowInPlace());
+  ASSERT_NE(&Shown(), firm);
+  Enter("Name", "Ben");
+  ClickOn("bOK");
+  EXPECT_FALSE(WasRefused());
+  ClickOn("bCancel");
+  EXPECT_EQ(AllPeople(), "Ann Bob Cid Ben");
+}
+
 // The branches of the firm, in the forms of the people.
 class SubrecordsTest : public SubformTest {
  protected:
