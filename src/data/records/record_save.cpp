@@ -145,28 +145,6 @@ bool ForEachLeftRecord(int16_t table, const auto& visit) {
   });
 }
 
-// Else a record would be stored, and those that belong to it wouldn't. The user or the method is
-// told.
-bool MayStoreRelated(int16_t table) {
-  if (const TableState* held = FindHeldRelatedRecord(table)) {
-    FailRecord(kRecordNotSaved, ServerResult::kRecordInUse, held->table, held->record);
-    return false;
-  }
-  const auto mayStore = [](int16_t related, int32_t record) {
-    const bool isNew = record == kNewRecord;
-    if (MayAccessRecords(related, isNew ? RecordAccess::kCreate : RecordAccess::kModify))
-      return true;
-    FailRecord(isNew ? kRecordNotCreated : kRecordNotModified, kAccessRefusedError, related);
-    return false;
-  };
-  return ForEachRelatedRecord(table,
-                              [&](const TableState& state) {
-                                return !state.isModified || mayStore(state.table, state.record);
-                              }) &&
-         ForEachLeftRecord(
-             table, [&](const LeftRecord& one) { return mayStore(one.table, one.record.record); });
-}
-
 bool IsStillCurrent(const TableState& state, const RecordBuffer* buffer, int32_t record) {
   return state.isLoaded && state.buffer.get() == buffer && state.record == record;
 }
@@ -196,6 +174,26 @@ bool IsOnlyLookedAt(const TableState& state) {
 }
 
 }  // namespace
+
+bool MayStoreRelated(int16_t table) {
+  if (const TableState* held = FindHeldRelatedRecord(table)) {
+    FailRecord(kRecordNotSaved, ServerResult::kRecordInUse, held->table, held->record);
+    return false;
+  }
+  const auto mayStore = [](int16_t related, int32_t record) {
+    const bool isNew = record == kNewRecord;
+    if (MayAccessRecords(related, isNew ? RecordAccess::kCreate : RecordAccess::kModify))
+      return true;
+    FailRecord(isNew ? kRecordNotCreated : kRecordNotModified, kAccessRefusedError, related);
+    return false;
+  };
+  return ForEachRelatedRecord(table,
+                              [&](const TableState& state) {
+                                return !state.isModified || mayStore(state.table, state.record);
+                              }) &&
+         ForEachLeftRecord(
+             table, [&](const LeftRecord& one) { return mayStore(one.table, one.record.record); });
+}
 
 void RestoreSubrecordPositions(TableDefinition definition, const RecordBuffer& before,
                                RecordBuffer& buffer) {

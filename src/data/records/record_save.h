@@ -28,6 +28,9 @@ bool AreRelatedRecordsModified(int16_t table);
 // One that a method has changed although somebody else has it, so that it can't be saved; null:
 // there is none.
 const TableState* FindHeldRelatedRecord(int16_t table);
+// False: some can't be saved, which is told. The table's own record isn't, either, then: those that
+// belong to it would be missing.
+[[nodiscard]] bool MayStoreRelated(int16_t table);
 // Saves them, but not the table's own one.
 [[nodiscard]] bool SaveRelatedRecords(int16_t table);
 

@@ -235,7 +235,7 @@ bool VFormListContext::SaveCurrentRecord() {
   if (!state.buffer) return true;
   const auto nesting = MessagesMayCome(*this);
   if (state.record == kNewRecord) {
-    if (!zv::SaveCurrentRecord(table)) return false;
+    if (!MayStoreRelated(table) || !zv::SaveCurrentRecord(table)) return false;
     NoteStoredRow();
     static_cast<VDBTableContext_Table*>(records)->AddRecordNumber(state.record);
     KeepChangesOfRow();
@@ -245,6 +245,7 @@ bool VFormListContext::SaveCurrentRecord() {
   const bool isMoved = IsRecordMoved();
   const bool isChanged = isModified || AreRelatedRecordsModified(table);
   if (isChanged && fEnteredRow != kNoRow && CheckMandatoryInRow(*this)) return false;
+  if (isModified && !MayStoreRelated(table)) return false;
   const bool isStored = !isModified || UpdateRecord(table);
   if (isStored && std::exchange(fAddedRecord, {}).IsKnown()) NoteAddedRecord();
   if (isModified && isStored) NoteStoredRow();
