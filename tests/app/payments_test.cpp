@@ -49,41 +49,13 @@ method bBalance <<
 [Firms]Last:=[Invoices]Amount
 [Firms]Balance:=[Firms]Balance*1000+Sum([Invoices]Amount)
 >>
-button bSort "Sort" at 250,170 70x20
-method bSort <<
-Order by([Invoices]Amount;<)
->>
 button bFind "Find" at 330,170 70x20
 method bFind <<
 Query([Invoices];[Invoices]ID;=;3)
 >>
-button bLast "Last" at 410,170 70x20
-method bLast <<
-Last record([Payments])
-Relate one([Payments]Invoice)
->>
-button bMove "Move" at 10,170 70x20
-method bMove <<
-[Payments]Invoice:=1
-Relate one([Payments]Invoice)
->>
-button bTurn "Turn" at 490,170 70x20
-method bTurn <<
-[Payments]Invoice:=3
-Last record([Payments])
-Relate one([Payments]Invoice)
->>
 button bTake "Take" at 490,40 70x20
 method bTake <<
 [Payments]Invoice:=[Invoices]ID
->>
-button bNew "New" at 490,10 70x20
-method bNew <<
-Create record([Invoices])
-[Invoices]ID:=9
-[Invoices]Amount:=50
-[Payments]Invoice:=9
-Last record([Payments])
 >>
 )";
 
@@ -136,31 +108,7 @@ TEST_F(Payments, LeaveTheirFirmItsInvoices) {
   EXPECT_NE(dump.find("(3, 0, "), dump.npos) << dump;
 }
 
-TEST_F(Payments, PayTheirInvoiceWhateverTheFormLooksFor) {
-  for (const auto& [button, invoice] : {std::pair("bSort", "(2, 1, 13, "),
-                                        {"bFind", "(2, 1, 13, "},
-                                        {"bLast", "(2, 1, 13, "},
-                                        {"bMove", "(1, 1, 93, "},
-                                        {"bTurn", "(3, 2, -2, "},
-                                        {"bNew", "(9, 0, 43, "}}) {
-    const std::string dump = Work(R"(
-      click obj "Payments" 1
-      idle 60
-      click "Entry" 200 52
-      idle 60
-      click obj ")" + std::string(button) +
-                                  R"("
-      click "Entry" 200 52
-      idle 60
-      type "7"
-      key tab
-      png paid.png
-    )");
-    EXPECT_NE(dump.find(invoice), dump.npos) << button << dump;
-  }
-}
-
-// Each button goes on with what the one before has found, and the row with its own.
+// Each button goes on with what the one before has found.
 TEST_F(Payments, GetTheInvoiceThatOneButtonHasFoundByTheNext) {
   const std::string dump = Work(R"(
     click obj "Payments" 1

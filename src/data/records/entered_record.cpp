@@ -172,12 +172,6 @@ bool EnteredRecords::IsFollowed(int16_t table) const {
   return false;
 }
 
-void EnteredRecords::ForgetKept() {
-  for (size_t i = fFirst; i < fEnd && i < gEntered->size(); ++i)
-    if (const Entered& one = (*gEntered)[i]; one.isKept && !one.aside.isModified)
-      ForgetEnteredRecordAside(one.aside.record, one.table);
-}
-
 OpenRecords::OpenRecords() : fRecords(ListOpenRecords()) {
   for (const auto& state : gRecordHost.Current().tables)
     if (IsOpen(*state)) KeepEnteredRecord(*state);

@@ -25,7 +25,6 @@ class EnteredRecords {
 
   bool WasLeft(int16_t table) const;     // with changes; others don't come back
   bool IsFollowed(int16_t table) const;  // its relations are, once more, when it comes back
-  void ForgetKept();                     // without changes they stay away
   void BringBack(KeptRelated related = KeptRelated::kYes);
 
  private:

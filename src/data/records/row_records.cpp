@@ -17,25 +17,16 @@
 
 namespace zv {
 
-// What methods of the form have looked for, while the row has a record of its own in hand there.
-struct FoundRecord {
-  int16_t table;
-  int32_t record;
-  uint32_t ofRow;  // the serial of the row's own one
-};
-
 // Forms that still show what has been set aside, and where that lies.
 struct FormAround {
   const void* form;
   size_t level;
-  int16_t rowTable;
   ListsBeside* lists;
   TableSet ofRow;                // to which the row's own relations lead
   std::vector<uint32_t> copies;  // of the form's records, by their serials
   std::vector<LeftRecord> left;  // those with changes, while the row has others in hand
   bool isItsTurn = false;        // methods of the form run, and what lies aside is the row's
   TableSet ofForm;               // to which the form's relations lead, while they do
-  std::vector<FoundRecord> found = {};
 };
 
 namespace {
@@ -154,20 +145,6 @@ bool HasRowSelected(FormAround& around, const TableState& state) {
   return list && list->IsChanged(state) && !list->IsReplaced(state);
 }
 
-// To the records that it names now. New ones can't be found yet: they are stored with it.
-void FollowRow(int16_t table) {
-  const TableDefinition definition = GetTable(table);
-  const auto isNew = [](const TableState* one) { return one->record == kNewRecord; };
-  if (std::ranges::none_of(ListRelatedRecords(table), isNew))
-    std::ignore = LoadRelatedRecords(table, {.manyToOne = true}, definition,
-                                     GetCurrentRecordBuffer(definition));
-}
-
-uint32_t SerialOf(int16_t table) {
-  const TableState* state = StateOfTable(table);
-  return state->buffer ? state->buffer->serial : 0;
-}
-
 // Forms of a process that was ended from within are deleted after its records.
 bool AreGone(const RecordState& records) {
   bool found = false;
@@ -209,7 +186,6 @@ RelatedRecordsAside::RelatedRecordsAside(int16_t table, const void* formAround,
   std::vector<uint32_t> copies = ShowThoseOfOpenRecords(fRecords, ofRow);
   gFormsAround->push_back({.form = formAround,
                            .level = fRecords.setAside.size() - 1,
-                           .rowTable = table,
                            .lists = &fLists,
                            .ofRow = ofRow,
                            .copies = std::move(copies),
@@ -260,70 +236,16 @@ FormsOwnInHand::FormsOwnInHand(const void* form, int16_t table, bool stores)
     if (HasRowSelected(*around, *state)) fOfRow.emplace_back(*state);
   ExchangeWithRow(fRecords, *around);
   for (const SelectionOfList& one : fOfRow) SelectOwnAgain(*around, *StateOfTable(one.Table()));
-  // What only the row leads to comes back with it where the form's methods look for others. What
-  // the row has changed there does so in any case.
-  TableSet ofRow;
-  for (const auto& state : fRecords.tables) {
-    const bool isOfForm =
-        around->ofForm.Has(state->table) || fRecords.readOnlyTables.Has(state->table);
-    if (around->ofRow.Has(state->table) && !isOfForm && !state->isModified) ofRow.Add(state->table);
-  }
-  ofRow.Add(around->rowTable);
-  fChanged.emplace(ofRow, stores ? table : int16_t{0});
-  for (const TableState* state : StatesOf(ofRow)) {
-    if (state->table != around->rowTable) KeepEnteredRecord(*state);
-    fRowsOwn.push_back(LookAtKeys(state->table, *state));
-  }
-  // One button may choose a record for the row, and the next one take it over. Where the row has
-  // led to another one since, that is the last one.
-  for (const FoundRecord& one : std::exchange(around->found, {}))
-    if (SerialOf(one.table) == one.ofRow) LoadRecord(one.record, one.table, {.manyToOne = true});
+  fChanged.emplace(TableSet(), stores ? table : int16_t{0});
 }
 
 FormsOwnInHand::~FormsOwnInHand() {
   // Dialogs that a method shows have others run within it.
   if (!fChanged || AreGone(fRecords)) return;
-  const bool hasOtherKeys = HasRowOtherKeys();
-  std::vector<FoundRecord> found;
-  for (const Shown& own : fRowsOwn) {
-    const TableState& state = *StateOfTable(own.table);
-    const bool isOther = own.serial != 0 && SerialOf(own.table) != own.serial;
-    if (isOther && !hasOtherKeys && state.record >= 0 && state.ledFrom == 0)
-      found.push_back({own.table, state.record, 0});
-  }
-  if (hasOtherKeys) fChanged->ForgetKept();
   fChanged.reset();
   FormAround* const around = FindFormBehindRow(fForm);
   if (around && around->isItsTurn) BringBackRow(*around);
   for (SelectionOfList& one : fOfRow) one.Drop();
-  if (!around) return;
-  if (hasOtherKeys) FollowRow(around->rowTable);
-  for (FoundRecord& one : found) one.ofRow = SerialOf(one.table);
-  std::erase_if(found, [&](const FoundRecord& one) { return one.table == around->rowTable; });
-  around->found = std::move(found);
-}
-
-FormsOwnInHand::Shown FormsOwnInHand::LookAtKeys(int16_t table, const CurrentRecord& record) {
-  if (!record.buffer) return {table, 0, 0};
-  Shown shown{table, record.buffer->serial, 0};
-  for (int16_t field = 1; field <= std::ssize(record.buffer->slots); ++field)
-    if (GetTable(table).Field(field).RelatesToRecord())
-      shown.changes += record.buffer->slots[static_cast<size_t>(field - 1)].changeCount;
-  return shown;
-}
-
-// The form's methods have given it others, or changed what lies behind it.
-bool FormsOwnInHand::HasRowOtherKeys() const {
-  bool hasOthers = false;
-  const auto look = [&](int16_t table, const CurrentRecord& record) {
-    const Shown now = LookAtKeys(table, record);
-    hasOthers |= std::ranges::any_of(fRowsOwn, [&](const Shown& before) {
-      return before.serial == now.serial && before.changes != now.changes;
-    });
-  };
-  for (const Shown& own : fRowsOwn) look(own.table, *StateOfTable(own.table));
-  VisitEnteredRecordsAside(look);
-  return hasOthers;
 }
 
 void FormsOwnInHand::BringBackRow(FormAround& around) {

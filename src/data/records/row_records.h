@@ -72,8 +72,6 @@ class FormsOwnInHand {
     bool operator==(const Shown&) const = default;
   };
   static Shown Look(int16_t table, const CurrentRecord& record);
-  static Shown LookAtKeys(int16_t table, const CurrentRecord& record);
-  bool HasRowOtherKeys() const;
   void BringBackRow(FormAround& around);
 
   RecordState& fRecords;
@@ -81,7 +79,6 @@ class FormsOwnInHand {
   std::vector<Shown> fBefore;
   TableSet fByRelations;
   std::vector<SelectionOfList> fOfRow;
-  std::vector<Shown> fRowsOwn;  // its record, and those to which only that leads, by their keys
   std::optional<EnteredRecords> fChanged;
 };
 
