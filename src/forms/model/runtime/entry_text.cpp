@@ -9,6 +9,7 @@
 #include "data/lists/choice_lists.h"
 #include "forms/model/runtime/form_object.h"
 #include "forms/model/runtime/value_text.h"
+#include "lang/interp/run/value_display.h"
 #include "lang/values/value_kinds.h"
 #include "platform/base/numbers.h"
 #include "resources/forms/entry.h"
@@ -182,6 +183,7 @@ std::string GetTypedCharacters(VFormObject& object, uint8_t type) {
 }
 
 void ShowStoredValue(VFilteredTextEdit& editor, const VString& text, uint8_t type) {
+  if (IsArrayType(type)) type = ElementTypeOf(type);  // of a combo box
   if (IsTextType(type) || type == kZvAlpha)
     editor.ShowStoredText(text);
   else

@@ -66,7 +66,7 @@ bool SaveEntryRecord(saisierec& entry) {
   TableState& state = *StateOfTable(entry.tableNumber);
   // A method has put another record there: nothing of what the user has entered is left.
   if (state.record != entry.recordNumber) return false;
-  if (!entry.MayModify() && !entry.record.HasHeldChanges()) return entry.record.KeepStoredBefore();
+  if (!entry.MayModify()) return entry.record.KeepStoredBefore();
   if (!entry.record.IsModified()) return true;
   const bool isNew = state.record == kNewRecord;
   if (!entry.record.Store(OwnTransaction::kEnds)) return false;

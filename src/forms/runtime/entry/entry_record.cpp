@@ -1,12 +1,10 @@
 #include "forms/runtime/entry/entry_record.h"
 
 #include <span>
-#include <tuple>
 #include <utility>
 
 #include "data/records/current_record.h"
 #include "data/records/lists_behind.h"
-#include "data/records/lost_locks.h"
 #include "data/records/named_selections.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
@@ -27,7 +25,7 @@ void EntryRecord::TakeCurrentRecord(bool isNew) {
   fMayBeChanged = true;
   fAdded = {};
   if (fIsTaken) NoteEarlierChanges();
-  TableState& state = *StateOfTable(fEntry.tableNumber);
+  const TableState& state = *StateOfTable(fEntry.tableNumber);
   NoteShown(state);
   if (fIsTaken && !fEntry.modifyAllowed) ReleaseRelatedLocks(fEntry.tableNumber);
   if (isNew || fEntry.isSubrecordEntry) {
@@ -39,17 +37,8 @@ void EntryRecord::TakeCurrentRecord(bool isNew) {
   fMayBeChanged = false;
   const bool isShownByMethod = CurrentStatement() != nullptr;  // which has set it
   if (!fEntry.modifyAllowed || (state.isReadOnly && isShownByMethod)) return;
-  const int16_t locker =
-      state.isReadOnly ? kRecordIsGone : WhoLockedRecord(state.table, state.record);
-  if (locker == 0 && !state.isModified) {          // he has just left it
-    std::ignore = TakeShownLockBack(state.table);  // it shows as it is by now
-    state.lockedByOther = state.withoutLock;
-    NoteShown(state);
-    fMayBeChanged = !state.withoutLock;
-    if (fMayBeChanged) return;
-  }
-  fLockedBy = NameOfLocker(locker);
-  NoteHeldRecord(state);
+  if (!state.isReadOnly)
+    fLockedBy = NameOfLocker(WhoLockedRecord(fEntry.tableNumber, state.record));
   ShowRecordLockedAlert(fEntry.tableNumber);
 }
 
@@ -131,7 +120,6 @@ void EntryRecord::NoteChanges() {
   fEntry.undo.Clear();
   fTransactionChangesBefore = CountTransactionChanges();
   fHasStoredRows = false;
-  NoteHeldValues();
 }
 
 void EntryRecord::NoteEarlierChanges() { fEarlier.Note(); }

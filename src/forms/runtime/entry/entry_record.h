@@ -3,8 +3,6 @@
 #pragma once
 
 #include <functional>
-#include <map>
-#include <memory>
 #include <vector>
 
 #include "data/records/added_records.h"
@@ -69,8 +67,6 @@ class EntryRecord {
   void FieldWillChange(RecordBuffer& buffer, int16_t field);
   bool HasUserChanged() const;  // since then; or there is typed text
   bool IsModified() const;      // whether there may be something to save
-  // Since then methods have set something in a record that somebody else works on.
-  bool HasHeldChanges() const;
   // Tells the user about the first field that must not be empty, but is. False: there is none.
   bool CheckMandatory();
 
@@ -102,8 +98,6 @@ class EntryRecord {
   bool HasOwnTransaction() const;
   bool HasUserChangedRecord() const;  // whatever else was stored in the transaction
   bool IsNewWithAdded() const;
-  void NoteHeldValues();
-  [[nodiscard]] bool TakeHeldRecord();  // false: others still have it, or have changed it
   [[nodiscard]] bool ValidateOwnTransaction(const std::vector<TableState*>& saved);
 
   TableSet TablesBeingEntered() const;
@@ -127,8 +121,6 @@ class EntryRecord {
   OriginalValues fOriginals;  // when its input began
   EarlierChanges fEarlier;
   AddedRecords fAdded;
-  // When the input of a record began that somebody else works on: by the serials of their buffers.
-  std::map<uint32_t, std::unique_ptr<RecordBuffer>> fHeldValues;
   bool fHasStoredRows = false;
   uint32_t fTransactionChangesBefore = 0;
   uint32_t fChangesOfEarlierRecords = 0;  // and all before them

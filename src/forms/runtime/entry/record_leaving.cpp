@@ -33,8 +33,8 @@ SaveAnswer AnswerForUnchanged(saisierec& entry) {
 bool LeaveRecord(saisierec& entry) {
   if (entry.IsBusy()) return false;
   LetPluginAreaStore(entry.focus.GetObject());
-  const bool isChanged = (entry.MayModify() && entry.record.HasUserChanged()) ||
-                         entry.record.HasHeldChanges() || entry.record.HoldsEarlierRecords();
+  const bool isChanged =
+      (entry.MayModify() && entry.record.HasUserChanged()) || entry.record.HoldsEarlierRecords();
   return EndEntryAsAnswered(
       entry, isChanged ? entry.record.AskWhetherToSave() : AnswerForUnchanged(entry));
 }

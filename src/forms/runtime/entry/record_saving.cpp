@@ -1,14 +1,10 @@
 // How the record of an entry is stored.
-#include <algorithm>
-#include <optional>
-#include <utility>
-
 #include "data/records/current_record.h"
 #include "data/records/lost_locks.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
-#include "data/records/record_stream.h"
+#include "data/records/row_records.h"
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -23,13 +19,6 @@ std::vector<TableState*> ModifiedTables(int16_t table) {
   for (const auto& state : gRecordHost.Current().tables)
     if (state->isModified && state->table != table) modified.push_back(state.get());
   return modified;
-}
-
-// The record of the table, and those that would be stored with it.
-std::vector<TableState*> WithRelatedRecords(int16_t table) {
-  std::vector<TableState*> records = ListRelatedRecords(table);
-  records.push_back(StateOfTable(table));
-  return records;
 }
 
 }  // namespace
@@ -91,38 +80,7 @@ void EntryRecord::DeleteAdded() {
   if (IsNewWithAdded() && !HasOwnTransaction()) fAdded.Delete();
 }
 
-void EntryRecord::NoteHeldValues() {
-  fHeldValues.clear();
-  if (fMayBeChanged || !fEntry.modifyAllowed) return;
-  for (const TableState* one : WithRelatedRecords(fEntry.tableNumber))
-    if (std::optional<CurrentRecord> copy = CopyCurrentRecord(one->table, *one))
-      fHeldValues[one->buffer->serial] = std::move(copy->buffer);
-}
-
-// Methods set many a field at each click, to what it holds already.
-bool EntryRecord::HasHeldChanges() const {
-  if (fHeldValues.empty() || StateOfTable(fEntry.tableNumber)->isReadOnly) return false;
-  return std::ranges::any_of(WithRelatedRecords(fEntry.tableNumber), [this](TableState* one) {
-    if (!one->isModified || !one->buffer) return false;
-    const auto before = fHeldValues.find(one->buffer->serial);
-    return before == fHeldValues.end() ||
-           !HaveSameValues(GetTable(one->table), *before->second, *one->buffer);
-  });
-}
-
-bool EntryRecord::TakeHeldRecord() {
-  TableState& state = *StateOfTable(fEntry.tableNumber);
-  LockHeldRecord(state);
-  fMayBeChanged = !state.withoutLock;
-  if (fMayBeChanged)
-    fLockedBy = {};
-  else
-    ShowRecordLockedAlert(state.table);
-  return fMayBeChanged;
-}
-
 bool EntryRecord::Store(OwnTransaction transaction) {
-  if (!fMayBeChanged && !TakeHeldRecord()) return false;
   EarlierChanges typed;
   uint32_t changesBefore = 0;
   bool isValid = false;

@@ -47,8 +47,7 @@ void FinishSubrecord(saisierec& entry, saisierec& child) {
 
 bool NeedsSaving(saisierec& entry, saisierec& child) {
   const RecordBuffer* buffer = child.GetRecordBuffer();
-  if (!buffer || !entry.MayModify()) return false;
-  if (!child.MayModify()) return child.record.HasHeldChanges();
+  if (!buffer || !child.MayModify() || !entry.MayModify()) return false;
   const TableState& state = *StateOfTable(child.tableNumber);
   return state.record == kNewRecord || state.isModified || IsRecordBufferModified(*buffer) ||
          AreRelatedRecordsModified(state.table) || child.focus.GetFocusedSubform() ||

@@ -31,10 +31,6 @@ class ListRecordsTest : public ListWindowTest {
     AddQueryLine(kFirms, 0, kID, kSortDown);
     std::ignore = SendSort(kFirms);
   }
-  static void CallItLima() {
-    SetRecordFieldValue(GetTable(kFirms), *State(kFirms).buffer, kName, AlphaValue("Lima"));
-    EXPECT_TRUE(UpdateRecord(kFirms));
-  }
   // As a method may do it: the record comes back, but the selection is another one.
   void QueryBesideTheRecord() {
     ASSERT_TRUE(PushCurrentRecord(kFirms));
@@ -414,68 +410,6 @@ TEST_F(ListRecordsTest, OnlyShowsWhatOthersHold) {
 
   ASSERT_TRUE(list->OpenRecord(2, false, 1));
   EXPECT_FALSE(IsLocked(kFirms, 2)) << "it is only shown";
-}
-
-// People look at records that others work on all day: only what a button has set there is told.
-TEST_F(ListRecordsTest, SaysThatWhatAButtonHasSetInARecordOfOthersCantBeStored) {
-  Colleague colleague;
-  colleague.Do([] { LoadRecord(0, kFirms); });
-  static bool isSet;
-  gInMethod = [](PView form, int32_t event) {
-    const bool sets = event == kEventLoad || event == kEventClick;
-    if (form != "firm" || !sets || State(kFirms).record != 0) return;
-    const OwnedValue name = AlphaValue(isSet ? "pressed" : "opened");
-    SetRecordFieldValue(GetTable(kFirms), *State(kFirms).buffer, kName, name);
-  };
-  for (const char* button : {"bOK", "bNext"}) {
-    for (const bool isPressed : {false, true}) {
-      SCOPED_TRACE(std::string(button) + (isPressed ? " sets it" : ""));
-      isSet = false;
-      ASSERT_TRUE(list->OpenRecord(0, true, 1));
-      gAlerts.clear();
-      isSet = isPressed;
-      ClickOn(button);
-      EXPECT_EQ(std::ranges::count(gAlerts, "Another user is working on this record."), isPressed);
-      EXPECT_EQ(State(kFirms).record == 0, isPressed);
-      EXPECT_EQ(FieldText(kFirms, kName) == "pressed", isPressed);
-      if (list->child) ClickOn("bCancel");
-    }
-  }
-  EXPECT_FALSE(list->child);
-  EXPECT_EQ(Names(kFirms), "Rio Avila Oslo");
-
-  for (const bool isChanged : {false, true}) {
-    isSet = false;
-    ASSERT_TRUE(list->OpenRecord(0, true, 1));
-    isSet = true;
-    if (isChanged) colleague.Do(CallItLima);
-    colleague.Do([] { UnloadCurrentRecord(kFirms); });
-    ClickOn("bOK");
-    EXPECT_EQ(list->child.Get() != nullptr, isChanged) << "theirs would be lost";
-    EXPECT_EQ(Names(kFirms), isChanged ? "Lima Avila Oslo" : "pressed Avila Oslo");
-    if (list->child) ClickOn("bCancel");
-    colleague.Do([] { LoadRecord(0, kFirms); });
-  }
-}
-
-// They have gone in the moment in which it was opened.
-TEST_F(ListRecordsTest, OpensWhatOthersHaveJustLeftAsItIsByNow) {
-  static Colleague* colleague;
-  Colleague other;
-  colleague = &other;
-  other.Do([] { LoadRecord(0, kFirms); });
-  gInMethod = [](PView form, int32_t event) {
-    if (form != "list" || event != kEventRecordOpens) return;
-    colleague->Do(CallItLima);
-    colleague->Do([] { UnloadCurrentRecord(kFirms); });
-  };
-  ASSERT_TRUE(list->OpenRecord(0, true, 1));
-  EXPECT_TRUE(gAlerts.empty());
-  EXPECT_TRUE(list->child->MayModify());
-  EXPECT_EQ(FieldText(kFirms, kName), "Lima");
-  Enter("Name", "Quito");
-  ClickOn("bOK");
-  EXPECT_EQ(Names(kFirms), "Quito Avila Oslo");
 }
 
 // Its row goes with the message.
