@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <tuple>
 #include <vector>
 
 #include "lang/interp/process/array_element.h"
@@ -220,6 +221,7 @@ void ChangeUser(CommandParams& params) {
   const int16_t result =
       HasArg(params, 2) ? LogInAs(params) : int16_t{Login(DefaultUser::kIgnored)};
   if (result != kLoggedIn && result != kLoginCancelled) LastError = result;
+  if (result == kLoggedIn && !HasDesignAccess()) std::ignore = gDesignHost.LeaveDesign();
   SetOK(result == kLoggedIn);
 }
 
