@@ -112,6 +112,10 @@ int16_t ConnectionHold::Take() {
     if (const int16_t error = OpenConnectionOfOwner(); error != 0) return error;
     return Take();
   }
+  if (owner.connection->hasOldUser) {
+    SendNewUser(owner);
+    return Take();
+  }
   TakeNew(owner);
   if (fHeld->Connection()->Recover()) return 0;
   Release();

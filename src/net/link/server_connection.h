@@ -48,6 +48,7 @@ class ServerConnection {
   void SetBodyMask(uint32_t mask);
 
   bool isIdentified = false;  // the server knows who uses it
+  bool hasOldUser = false;    // who has logged in as another one elsewhere in the program
   static constexpr ProcessNumber kNobody = -1;
   ProcessNumber user = kNobody;  // see ConnectionHold
 

@@ -192,6 +192,13 @@ int16_t SendUserIdentity(const UserIdentity& user) {
   return SendUser(connection, gLinkHost.Current(), user);
 }
 
+void SendNewUser(LinkState& owner) {
+  owner.connection->hasOldUser = false;
+  ConnectionHold connection;
+  connection.TakeNew(owner);
+  std::ignore = SendUser(connection, owner, gUserHost.Identity(owner.process));
+}
+
 bool SendClientIdentity() {
   const ProcessNumber process = gLinkHost.Current().process;
   if (SendUserIdentity(gUserHost.Identity(process)) == 0) return true;

@@ -34,6 +34,8 @@ constexpr int16_t kWrongVersionError = -9956, kBuiltClientsOnlyError = -10505;
 [[nodiscard]] bool SendClientIdentity();
 // The same for a user who is logging in.
 [[nodiscard]] int16_t SendUserIdentity(const UserIdentity& user);
+// Where another process has changed the user of all: before the next request goes there.
+void SendNewUser(LinkState& owner);
 // For a connection that broke. True: it is back.
 [[nodiscard]] bool ReconnectToServer(intptr_t address);
 void CloseServerSession();

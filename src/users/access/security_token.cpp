@@ -6,7 +6,10 @@
 
 #include "data/records/current_record.h"
 #include "lang/interp/scheduler/process_table.h"
+#include "net/link/connection_hold.h"
+#include "net/link/link_host.h"
 #include "net/link/request_link.h"
+#include "net/link/server_connection.h"
 #include "net/link/server_session.h"
 #include "platform/base/clock.h"
 #include "toolbox/core/password_scrambling.h"
@@ -164,6 +167,13 @@ bool SetProcessUserToken(const Counted<VSecurityToken>& token, TokenUse use) {
     TaskUser* other = GetTaskUser(process);
     if (other && SharesApplicationUser(*other)) InstallToken(*other, token);
   }
+  // What is being designed can still be saved by whom it was.
+  const LinkState& told = ConnectionOwner();
+  gLinkHost.ForEach([&told](LinkState& one) {
+    const TaskUser* user = GetTaskUser(one.process);
+    const bool isOther = one.connection && &one != &told && user && SharesApplicationUser(*user);
+    if (isOther && GetProcessKind(one.process) != kDesignProcess) one.connection->hasOldUser = true;
+  });
   return true;
 }
 

@@ -280,7 +280,8 @@ bool VFormListContext::AddRowInPlace() {
   if (GetOwner() && entry && entry->entryDone) return false;
   // Where nothing could be typed, as in browsers, an empty record would be stored at once.
   const int16_t table = records->OwnerTable();
-  const bool isFilledOnce = MayAccessRecords(table, RecordAccess::kCreate) &&
+  const bool isFilledOnce = !records->GetOwner().owner &&
+                            MayAccessRecords(table, RecordAccess::kCreate) &&
                             !MayAccessRecords(table, RecordAccess::kModify);
   if (gBrowserHost.ShowsForms() || isFilledOnce || !FirstEnterableInRow(CountRecords()))
     return OpenNewRecord(kFirstPage);
