@@ -35,6 +35,23 @@ void LockUnlessChanged(TableState& state, const auto& isAsBefore) {
   state.lockedByOther = !isTaken && !state.isReadOnly;
 }
 
+// Methods may change a record that others have. It can be saved when they are done, unless they
+// have changed it since it was noted.
+void NoteHeldRecord(const TableState& state) {
+  if (!state.withoutLock || state.isReadOnly || !state.buffer) return;
+  gHeld->insert_or_assign(state.buffer->serial,
+                          CopyRecordBuffer(GetTable(state.table), *state.buffer));
+}
+
+void LockHeldRecord(TableState& state) {
+  if (!state.withoutLock || state.record < 0 || !state.buffer) return;
+  const auto held = gHeld->find(state.buffer->serial);
+  if (held == gHeld->end() || !held->second) return;
+  LockUnlessChanged(state, [&held](TableDefinition definition, RecordBuffer& now) {
+    return HaveSameValues(definition, *held->second, now);
+  });
+}
+
 }  // namespace
 
 void NoteLostLock(int16_t table, const CurrentRecord& waiting) {
@@ -71,21 +88,6 @@ void LookAgain(TableState& state) {
   if (!now.buffer) return;
   TakeStoredValues(state.table, std::move(*now.buffer), state);
   state.withoutLock = state.lockedByOther = now.withoutLock;
-}
-
-void NoteHeldRecord(const TableState& state) {
-  if (!state.withoutLock || state.isReadOnly || !state.buffer) return;
-  gHeld->insert_or_assign(state.buffer->serial,
-                          CopyRecordBuffer(GetTable(state.table), *state.buffer));
-}
-
-void LockHeldRecord(TableState& state) {
-  if (!state.withoutLock || state.record < 0 || !state.buffer) return;
-  const auto held = gHeld->find(state.buffer->serial);
-  if (held == gHeld->end() || !held->second) return;
-  LockUnlessChanged(state, [&held](TableDefinition definition, RecordBuffer& now) {
-    return HaveSameValues(definition, *held->second, now);
-  });
 }
 
 void LookAgainAtHeldRecords(int16_t table) {

@@ -18,10 +18,6 @@ void LockAgain(TableState& state);
 // The same for one that was only looked at: it is as it is by now, with its lock if nobody has
 // that.
 void LookAgain(TableState& state);
-// Methods may change a record that others have. It can be saved when they are done, unless they
-// have changed it since it was noted.
-void NoteHeldRecord(const TableState& state);
-void LockHeldRecord(TableState& state);
 // Before methods change what the table's current record relates to, and before that is stored: what
 // others had may be free by now. Asks the server only for such ones.
 void LookAgainAtHeldRecords(int16_t table);

@@ -1,13 +1,11 @@
 #include "data/records/row_records.h"
 
 #include <algorithm>
-#include <tuple>
 #include <utility>
 
 #include "data/records/current_record.h"
 #include "data/records/entered_record.h"
 #include "data/records/record_host.h"
-#include "data/records/record_save.h"
 #include "data/records/related_records.h"
 #include "data/records/relations.h"
 #include "data/records/selection.h"
