@@ -116,6 +116,37 @@ TEST(DailyWork, ASearchByExampleTakesNoTextInFieldsOfOtherTables) {
   )");
 }
 
+TEST(DailyWork, ASearchByExampleForgetsWhatWasGivenUpOnAnotherPage) {
+  const std::string sample = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/forms/companies-entry.form") << R"(form "Entry"
+page 0
+tabs pg at 10,100 400x22 values "Main|More" action=15
+button bOK "OK" at 300,300 80x20 action=accept
+page 1
+field Name at 20,40 200x20
+page 2
+field Notes at 20,140 300x100
+)";
+  ExpectCleanRun(ServerProcess(sample), R"(
+    wait "Companies"
+    menu 181 2
+    wait "Search by Example"
+    click "Search by Example" 240 112
+    click obj "Notes"
+    type "Nothing"
+    png given_up.png
+    key escape
+    wait "Companies: 120"
+    menu 181 2
+    wait "Search by Example"
+    click obj "Name"
+    type "Firm 003"
+    click obj "bOK"
+    wait "Companies: 1 of 120"
+    key cmd+q
+  )");
+}
+
 TEST(DailyWork, ASearchByExampleShowsNothingOfTheRecordBefore) {
   ExpectCleanRun(SampleServer(), R"(
     wait "Companies"

@@ -117,11 +117,26 @@ int16_t BuildQueryLinesFromForm(saisierec& form, std::vector<QueryCriterion>& li
   return 0;
 }
 
+bool IsOfField(saisierec& form, VFormObject& object, int16_t field) {
+  const VFormObject::FieldInfo info = object.GetFieldInfo();
+  return info.definition == form.GetTable() && info.field == field;
+}
+
+// The user would search for what he doesn't see.
+void ForgetHiddenCriteria(saisierec& form) {
+  std::erase_if(form.fieldHandles, [&form](const auto& criterion) {
+    bool isShown = false;
+    form.ForEachObject([&](VFormObject& object) {
+      return isShown = object.IsOnCurrentPage() && IsOfField(form, object, criterion.first);
+    });
+    return !isShown;
+  });
+}
+
 void GoToField(saisierec& form, int16_t field) {
   ObjectGuard found;
   form.ForEachObject([&](VFormObject& object) {
-    const VFormObject::FieldInfo info = object.GetFieldInfo();
-    const bool isIt = info.definition == form.GetTable() && info.field == field;
+    const bool isIt = IsOfField(form, object, field);
     if (isIt) found = ObjectGuard(&object);
     return isIt;
   });
@@ -230,6 +245,7 @@ bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines,
     form.SetWindow(std::make_unique<VFormWindow>(window));
     RecordEntrySendMessage(form, kFormOpened);
     if (form.formLoaded) {
+      ForgetHiddenCriteria(form);
       if (window != gMainWindow) form.window.GrowToFitForm();
       const DisabledButtons buttons(form);
       const NothingChosen choices(form);
