@@ -308,6 +308,7 @@ bool AreRelatedRecordsModified(int16_t table) {
 }
 
 const TableState* FindHeldRelatedRecord(int16_t table) {
+  LookAgainAtHeldRecords(table);
   const TableState* found = nullptr;
   ForEachRelatedRecord(table, [&](TableState& state) {
     LockAgain(state);

@@ -25,8 +25,8 @@ namespace zv {
 std::vector<TableState*> ListRelatedRecords(int16_t table);
 // Whether any of them was changed.
 bool AreRelatedRecordsModified(int16_t table);
-// One that a method has changed although somebody else has it, so that it can't be saved; null:
-// there is none.
+// One that a method has changed although somebody else still has it, so that it can't be saved;
+// null: there is none.
 const TableState* FindHeldRelatedRecord(int16_t table);
 // False: some can't be saved, which is told. The table's own record isn't, either, then: those that
 // belong to it would be missing.

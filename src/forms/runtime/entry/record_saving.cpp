@@ -1,6 +1,5 @@
 // How the record of an entry is stored.
 #include "data/records/current_record.h"
-#include "data/records/lost_locks.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
@@ -92,7 +91,6 @@ bool EntryRecord::Store(OwnTransaction transaction) {
     KeepDuring([this] { fEntry.DispatchFormEvent(kEventValidate); });
     return isValid = !fEntry.entryCancelled && fEntry.MayBeAccepted();
   };
-  LookAgainAtHeldRecords(fEntry.tableNumber);
   // Half of what was changed would be stored, and nobody would hear of the rest.
   if (const TableState* held = FindHeldRelatedRecord(fEntry.tableNumber)) {
     ShowRecordLockedAlert(held->table);
