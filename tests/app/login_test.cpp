@@ -10,6 +10,7 @@
 #include "lang/interp/process/task_user.h"
 #include "net/link/connect_flow.h"
 #include "net/link/database_parameters.h"
+#include "net/link/request_link.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_test.h"
 #include "tests/app/program_fixture.h"
@@ -323,6 +324,39 @@ TEST_F(LoginTest, DeletesAPasswordOnlyWhenTheUserSaysSo) {
       EXPECT_EQ(gTestDialogs.shown[2].form, "delete");
       EXPECT_EQ(!GetTokenForUserName("Ann", ScramblePasswordText("pear")), isMeant);
     }
+  });
+  EXPECT_TRUE(gOpened);
+}
+
+// Each process with a connection of its own tells it there, behind an answer that nobody has read.
+// A request that would still come from the user before fails.
+TEST_F(LoginTest, TellsTheServerTheNewUserOfEachProcess) {
+  const ServerProcess server(kWithPasswords);
+  static const ServerProcess* refusing;
+  refusing = &server;
+  gEntries = {{"Designer", "secret"}};
+  gTestDialogs.whileShown = Type;
+  RunApplication(server, [] {
+    static bool isReady = false, hasChanged = false, hasEnded = false;
+    static constexpr auto kIsDesigner = [] {
+      return sendxrequest(req_OKPass, BytesOf(be16(kDesignerUser))).Error() == 0;
+    };
+    const auto other = [] {
+      EXPECT_TRUE(kIsDesigner());
+      ReleaseRecordOnServer(0, 1);
+      isReady = true;
+      WaitYielding([] { return hasChanged; }, 3600);
+      refusing->Refuse("196 -9979 0 1");  // req_sendid2
+      EXPECT_FALSE(sendxrequest(req_passcount).HasBody());
+      EXPECT_TRUE(sendxrequest(req_passcount).HasBody());
+      EXPECT_FALSE(kIsDesigner());
+      hasEnded = true;
+    };
+    StartProcess({.main = other, .name = "Other", .kind = kMethodProcess, .ownConnection = true});
+    ASSERT_TRUE(WaitYielding([] { return isReady; }, 3600));
+    EXPECT_EQ(Methods::ErrorOf("Change user(\"Ann\";\"pear\")"), 0);
+    hasChanged = true;
+    EXPECT_TRUE(WaitYielding([] { return hasEnded; }, 3600));
   });
   EXPECT_TRUE(gOpened);
 }

@@ -112,14 +112,11 @@ int16_t ConnectionHold::Take() {
     if (const int16_t error = OpenConnectionOfOwner(); error != 0) return error;
     return Take();
   }
-  if (owner.connection->hasOldUser) {
-    SendNewUser(owner);
-    return Take();
-  }
   TakeNew(owner);
-  if (fHeld->Connection()->Recover()) return 0;
-  Release();
-  return kZvNetConnectionLost;
+  int16_t error = fHeld->Connection()->Recover() ? 0 : kZvNetConnectionLost;
+  if (error == 0 && fHeld->Connection()->hasOldUser) error = SendNewUser(*this, owner);
+  if (error != 0) Release();
+  return error;
 }
 
 void ConnectionHold::TakeNew(LinkState& owner) {

@@ -192,11 +192,19 @@ int16_t SendUserIdentity(const UserIdentity& user) {
   return SendUser(connection, gLinkHost.Current(), user);
 }
 
-void SendNewUser(LinkState& owner) {
-  owner.connection->hasOldUser = false;
-  ConnectionHold connection;
-  connection.TakeNew(owner);
-  std::ignore = SendUser(connection, owner, gUserHost.Identity(owner.process));
+void NoteNewUser(bool (*hasNewUser)(ProcessNumber)) {
+  const LinkState& told = ConnectionOwner();
+  gLinkHost.ForEach([&](LinkState& process) {
+    if (process.connection && &process != &told && hasNewUser(process.process))
+      process.connection->hasOldUser = true;
+  });
+}
+
+int16_t SendNewUser(ConnectionHold& connection, const LinkState& owner) {
+  connection->hasOldUser = false;  // he may change again meanwhile
+  const int16_t error = SendUser(connection, owner, gUserHost.Identity(owner.process));
+  if (error != 0) connection->hasOldUser = true;
+  return error;
 }
 
 bool SendClientIdentity() {

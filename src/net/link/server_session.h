@@ -10,6 +10,8 @@
 
 namespace zv {
 
+class ConnectionHold;
+
 // The server that the database is on.
 struct CurrentServer {
   PStr<255> name;        // as it calls itself
@@ -34,8 +36,10 @@ constexpr int16_t kWrongVersionError = -9956, kBuiltClientsOnlyError = -10505;
 [[nodiscard]] bool SendClientIdentity();
 // The same for a user who is logging in.
 [[nodiscard]] int16_t SendUserIdentity(const UserIdentity& user);
-// Where another process has changed the user of all: before the next request goes there.
-void SendNewUser(LinkState& owner);
+// The running process has changed the user of others, too, and has told the server for itself. The
+// connections of the others tell it before their next request, which fails if he is refused.
+void NoteNewUser(bool (*hasNewUser)(ProcessNumber));
+[[nodiscard]] int16_t SendNewUser(ConnectionHold& connection, const LinkState& owner);
 // For a connection that broke. True: it is back.
 [[nodiscard]] bool ReconnectToServer(intptr_t address);
 void CloseServerSession();

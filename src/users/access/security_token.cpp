@@ -6,10 +6,7 @@
 
 #include "data/records/current_record.h"
 #include "lang/interp/scheduler/process_table.h"
-#include "net/link/connection_hold.h"
-#include "net/link/link_host.h"
 #include "net/link/request_link.h"
-#include "net/link/server_connection.h"
 #include "net/link/server_session.h"
 #include "platform/base/clock.h"
 #include "toolbox/core/password_scrambling.h"
@@ -168,11 +165,9 @@ bool SetProcessUserToken(const Counted<VSecurityToken>& token, TokenUse use) {
     if (other && SharesApplicationUser(*other)) InstallToken(*other, token);
   }
   // What is being designed can still be saved by whom it was.
-  const LinkState& told = ConnectionOwner();
-  gLinkHost.ForEach([&told](LinkState& one) {
-    const TaskUser* user = GetTaskUser(one.process);
-    const bool isOther = one.connection && &one != &told && user && SharesApplicationUser(*user);
-    if (isOther && GetProcessKind(one.process) != kDesignProcess) one.connection->hasOldUser = true;
+  NoteNewUser([](ProcessNumber process) {
+    const TaskUser* user = GetTaskUser(process);
+    return user && user->kind != kDesignProcess && SharesApplicationUser(*user);
   });
   return true;
 }
