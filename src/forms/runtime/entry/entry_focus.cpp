@@ -2,6 +2,7 @@
 
 #include <tuple>
 
+#include "data/records/lost_locks.h"
 #include "data/records/table_state.h"
 #include "data/records/tables_aside.h"
 #include "forms/model/runtime/button_tracking.h"
@@ -43,13 +44,12 @@ VFormObject* NextToFillIn(VFormContext& form, const VFormObject& left) {
   return next;
 }
 
-// A form tells of its own record when it opens, and a row when it is entered. Without a word about
-// this one the user would type on in the field that keeps the focus.
-void TellOfLockedRelatedRecord(VFormObject& object) {
+// Null: nobody else has the related record whose field it shows.
+const TableState* FindHeldRecordOf(VFormObject& object) {
   const TableDefinition table = object.GetFieldInfo().definition;
-  if (!table || table == object.GetContext().GetTable() || !object.IsEnterable()) return;
+  if (!table || table == object.GetContext().GetTable() || !object.IsEnterable()) return nullptr;
   const TableState* state = StateOfTable(table->number);
-  if (state && state->lockedByOther) ShowRecordLockedAlert(table->number);
+  return state && state->lockedByOther ? state : nullptr;
 }
 
 // False: there is no such row.
@@ -167,9 +167,14 @@ void EntryFocus::GiveFocusTo(const ObjectGuard& object, FocusReason reason) {
   if (object) object->GiveFocus(reason);
 }
 
+// A form tells of its own record when it opens, and a row when it is entered. Without a word about
+// a related one the user would type on in the field that keeps the focus.
 void EntryFocus::TellWhyNothingIsEntered(VFormObject& object) {
-  if (fEntry.MayModify()) return TellOfLockedRelatedRecord(object);
-  if (object.GetFieldInfo() && object.IsEnterable()) fEntry.record.TellThatItIsGone();
+  if (!fEntry.MayModify()) {
+    if (object.GetFieldInfo() && object.IsEnterable()) fEntry.record.TellThatItIsGone();
+  } else if (const TableState* held = FindHeldRecordOf(object)) {
+    ShowRecordLockedAlert(held->table);
+  }
 }
 
 bool EntryFocus::ActivateObject(VFormObject* object, FocusReason reason) {
@@ -187,7 +192,13 @@ bool EntryFocus::ActivateObject(VFormObject* object, FocusReason reason) {
     };
     bool isEnterable = object->CanTakeFocus(reason);
     if (!leave(isEnterable)) return false;
-    // What was typed may have brought the record of the object.
+    // Who had the record of the object may be done with it, or what was typed may have brought it.
+    if (!isEnterable && reason == FocusReason::kClick && fEntry.MayModify() &&
+        FindHeldRecordOf(*object)) {
+      LookAgainAtHeldRecords(object->GetContext().GetTableNumber());
+      fEntry.window.DrawNow();
+      if (!guard) return false;
+    }
     if (!isEnterable && object->CanTakeFocus(reason)) {
       isEnterable = true;
       if (!leave(isEnterable)) return false;

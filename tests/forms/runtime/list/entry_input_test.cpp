@@ -140,15 +140,27 @@ TEST_F(EntryInputTest, AFieldWithAListOffersItWhenItIsReached) {
   EXPECT_EQ(Focus(), "Town");
 }
 
-TEST_F(EntryInputTest, AClickOnAFieldOfALockedRelatedRecordTellsOfTheLock) {
-  ServeFirms(kTellsEvents, "field Town at 10,10 200x20\nfield [Firms]Size at 10,40 80x20\n");
+TEST_F(EntryInputTest, AClickOnAFieldOfALockedRelatedRecordTellsOfTheLockWhileThereIsOne) {
+  ServeFirms(kTellsEvents, "field Town at 10,10 200x20\nfield [Firms]Name at 10,40 80x20\n");
+  Colleague colleague;
+  colleague.Do([] { LoadRecord(0, kFirms); });
   Open(0, nullptr, kPeople);
-  State(kFirms).lockedByOther = true;
   gAlerts.clear();
-  ClickOn("Size");
+  ClickOn("Name");
   ASSERT_FALSE(gAlerts.empty());
   EXPECT_EQ(gAlerts[0], "Another user is working on this record.");
   EXPECT_EQ(Focus(), "Town");
+
+  colleague.Do([] {
+    SetRecordFieldValue(GetTable(kFirms), *State(kFirms).buffer, kName, AlphaValue("Lima"));
+    EXPECT_TRUE(UpdateRecord(kFirms));
+    UnloadCurrentRecord(kFirms);
+  });
+  gAlerts.clear();
+  ClickOn("Name");
+  EXPECT_TRUE(gAlerts.empty());
+  EXPECT_EQ(Focus(), "Name");
+  EXPECT_EQ(FieldText(kFirms, kName), "Lima");
 }
 
 // By the method of a typed field or of a button, which adds to what is there.
