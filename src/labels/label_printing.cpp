@@ -218,12 +218,13 @@ bool LabelPrinter::NeedsClip() const {
   });
 }
 
-// Whose text mustn't be divided into lines.
+// Whose text mustn't be divided into lines, unlike in forms, which cut it: of "10:30 PM" the first
+// line would say another time.
 bool ShowsOneNumber(const LabelElement& element, const std::string& text) {
   if (element.fields.size() != 1 || !IsLabelField(element.fields[0])) return false;
   const auto type = static_cast<uint8_t>(TypeOfLabelField(element.fields[0]));
-  const bool isMoment = (type == kDateField || type == kTimeField) && text.find(' ') == text.npos;
-  return IsNumericField(type) || (isMoment && std::ssize(text) > kLongestShortMoment);
+  const bool isLongDate = type == kDateField && std::ssize(text) > kLongestShortMoment;
+  return IsNumericField(type) || (isLongDate && text.find(' ') == text.npos);
 }
 
 void LabelPrinter::DrawLabel(const Rect& place) {
