@@ -1249,6 +1249,37 @@ INSTANTIATE_TEST_SUITE_P(OneRecord, ProgramPrintsRefused,
                          testing::Values("89 -10605 2", "37 -10605 1\n5 -10605", "84 -10605 0 1",
                                          "2 -10605 7", "79 -10605 1 1\n89 -10605 74"));
 
+// Its form is known by then, but not those of its lists, or their records can't be counted.
+class ProgramPrintsWithoutRows : public ProgramPrints,
+                                 public testing::WithParamInterface<const char*> {};
+
+TEST_P(ProgramPrintsWithoutRows, Nothing) {
+  const std::string database = PrepareSample() + "\nmethod \"Hear\" from methods/hear.txt\n";
+  const std::string log = TestHomeFolder() + "/log.txt";
+  std::ofstream(TestHomeFolder() + "/methods/hear.txt") << "vHeard:=vHeard+1\n";
+  std::ofstream(TestHomeFolder() + "/methods/report.txt")
+      << "Output form([Companies];\"Data Sheet\")\nReduce selection([Companies];0)\n"
+         "Print selection([Companies];*)\nvHeard:=-1\nHear\nQuery([Companies];[Companies]ID;=;2)\n"
+         "Alert(\"Ready\")\nSet error method(\"Hear\")\nPrint record([Companies];*)\n"
+         "$printed:=OK\n$log:=Create document(\""
+      << log << "\")\nSend text($log;Number to text($printed)+Number to text(vHeard))\n"
+      << "Close document($log)\n";
+  const ServerProcess server(database);
+  ExpectCleanRun(RunClientWithPause(server, R"(wait "Companies: 120 of 120"
+)" + ExecuteMethod("Report") + R"(wait obj "mess0"
+pause
+key return
+wait "Companies: 1 of 120"
+key cmd+q
+)",
+                                    [&](pid_t) { server.Refuse(GetParam()); }));
+  EXPECT_EQ(ReadTestFile(log), "01");
+  EXPECT_FALSE(std::filesystem::exists(fFolder + "/job-001.pdf"));
+}
+
+INSTANTIATE_TEST_SUITE_P(OneRecord, ProgramPrintsWithoutRows,
+                         testing::Values("24 -10605", "23 -10605 2 1"));
+
 // Else nobody else could print until the user quits.
 TEST_F(ProgramPrints, TheDocumentOfAMethodThatRunsAtTheStartAtOnce) {
   const std::string database = PrepareSample() + "\nmethod \"Startup\" from methods/startup.txt\n";

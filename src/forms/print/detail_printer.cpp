@@ -387,8 +387,13 @@ void DetailPrinter::PrintSubform(const SubformRecord& subform, const int16_t* bo
   const PrintedForm outer = fPages.forms.back();
   const TableDefinition table = TableOfRows(subform);
   if (!table) return;
+  const FormReference form = GetSubformForm(subform, table);
+  if (FormReferenceIndex(form) == 0) return;
   VPrintingFormContext rows(table);
-  if (!rows.LoadForm(GetSubformForm(subform, table))) return;
+  if (!rows.LoadForm(form)) {
+    if (!rows.IsFormLoaded()) StopPrinting();
+    return;
+  }
   const int16_t lowest = rows.markers.BreakArea(1).Height();
   fPages.forms.push_back(
       {.form = &rows,

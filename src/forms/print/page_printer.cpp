@@ -195,6 +195,10 @@ void PagePrinter::KeepRecordsDuring(const Methods& methods) const {
 }
 
 bool PagePrinter::RunMethods(const std::function<void()>& run) {
+  if (PendingRuntimeError() != 0) {  // of what is to be printed; they wouldn't run
+    StopPrinting();
+    return false;
+  }
   const StPort page;
   const PrintProgress before = GetPrintProgress();
   {

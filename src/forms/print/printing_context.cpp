@@ -4,10 +4,13 @@
 #include <tuple>
 #include <utility>
 
+#include "data/pseudores/pseudo_res_error.h"
 #include "data/records/current_record.h"
 #include "data/records/record_host.h"
 #include "forms/model/runtime/control.h"
 #include "forms/model/runtime/plugin_object.h"
+#include "lang/interp/process/error_dialogs.h"
+#include "resources/lang/errors.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
 namespace zv {
@@ -78,7 +81,12 @@ PrintBand PrintMarkers::AreaOf(int32_t number) const {
 }
 
 bool VPrintingFormContext::LoadForm(const FormReference& form) {
-  if (!VFormContext::LoadForm(form, true)) return false;
+  const bool isShown = VFormContext::LoadForm(form, true);
+  if (!IsFormLoaded() && FormReferenceIndex(form) != 0) {
+    const int16_t error = PseudoResError();
+    ReportError(kFormNotLoadedText.item, error != 0 ? error : int16_t{kPseudoResNotFound});
+  }
+  if (!isShown) return false;
   PrepareObjects();
   markers = PrintMarkers(Entry());
   if (markers.AreAllAtTheTop()) markers.PutBelow(LowestObject());

@@ -9,6 +9,8 @@
 #include "forms/runtime/list/list_records.h"
 #include "lang/interp/scheduler/record_locks.h"
 #include "net/link/user_host.h"
+#include "resources/lang/errors.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
@@ -38,8 +40,9 @@ std::unique_ptr<sousrec> CreateSubformContext(VFormObject& object) {
   if (position == 0 || !gUserHost.BelongsToGroup(table.Form(position).accessGroup)) return nullptr;
 
   auto list = std::make_unique<sousrec>(around, object, table);
-  if (!list->LoadForm(form, true)) return nullptr;
-  return list;
+  if (list->LoadForm(form, true)) return list;
+  if (!list->IsFormLoaded()) Alert(kFormNotLoadedText);
+  return nullptr;
 }
 
 sousrec::sousrec(VFormContext& around, VFormObject& object, TableDefinition table)

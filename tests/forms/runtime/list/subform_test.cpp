@@ -69,6 +69,25 @@ TEST_F(SubformTest, StaysEmptyWithoutASource) {
   EXPECT_FALSE(Subform().GetEditStatus().selectAll);
 }
 
+TEST_F(SubformTest, SaysThatItsFormCantBeRead) {
+  static const FormReaderHook read = gFormReader;
+  static bool isRefused = true;
+  gFormReader = [](Handle data, bool isProgramForm) {
+    std::unique_ptr<FormPageTable> form = read(data, isProgramForm);
+    const bool listsRows = FormFindObjectByName(*form, "bOK") == nullptr;
+    return listsRows && isRefused ? nullptr : std::move(form);
+  };
+  for (const bool refuses : {true, false}) {
+    isRefused = refuses;
+    gAlerts.clear();
+    ASSERT_TRUE(list->OpenRecord(0, true, 1));
+    firm = list->child.Get();
+    EXPECT_EQ(gAlerts, std::vector<std::string>(refuses ? 1 : 0, "The form can't be loaded."));
+    EXPECT_EQ(ListOfSubform(&Subform()) == nullptr, refuses);
+    ClickOn("bCancel");
+  }
+}
+
 TEST_F(SubformTest, TabEntersOneRowAfterTheOther) {
   OpenFirm();
   Enter("ID", "1");
