@@ -317,7 +317,7 @@ uint32_t DateOfFile(const std::string& path) {
 // Nothing of it stays when the text has a fault.
 struct Unfinished {
   ~Unfinished() {
-    for (const char* part : {"", ".lock"}) unlink((path + part).c_str());
+    for (const char* part : {"", "-wal", ".lock"}) unlink((path + part).c_str());
   }
   const std::string path;
 };
@@ -335,6 +335,7 @@ void Build(const DatabaseText& text, const std::string& source,
     Change change(store);
     Builder(store, text, date).Build(resourceFiles);
     change.Commit();
+    store.Checkpoint();  // closing it wouldn't tell that the disk is full
   }
   if (std::filesystem::exists(output))
     throw TextFault(output + " exists already. --update takes the text's tables, forms and " +
