@@ -27,8 +27,14 @@ bool ComesInColumns(int16_t type) {
   return fieldType == kTextField || (IsIndexableType(fieldType) && fieldType != kInteger64Field);
 }
 
+constexpr int32_t kLastDateFormat = 6, kLastTimeFormat = 5;
+
+// A line has one format for all its values. The digit that says how its date looks would print in
+// the place of the number.
 std::string PatternText(PStr<255> number, PView format, double value) {
-  if (!format.empty()) FormatWithPattern(number, format, value);
+  const bool isOfDates =
+      format.size() == 1 && format[0] >= '1' && format[0] <= '0' + kLastDateFormat;
+  if (!format.empty() && !isOfDates) FormatWithPattern(number, format, value);
   return std::string(number.View());
 }
 
@@ -72,8 +78,7 @@ std::string NameLabelFields(const std::vector<LabelFieldRef>& fields) {
 }
 
 std::string FormatLabelValue(const TypedValue& value, PView format) {
-  constexpr int32_t kLastDateFormat = 6, kUsualDateFormat = 4, kLastTimeFormat = 5,
-                    kUsualTimeFormat = 1;
+  constexpr int32_t kUsualDateFormat = 4, kUsualTimeFormat = 1;
   PStr<255> text;
   switch (value.type) {
     case kZvAlpha:

@@ -21,6 +21,7 @@ table 1 "Firms"
 table 2 "Members"
   field 1 "Firm" longint -> 1.1
   field 2 "Photo" picture
+  field 3 "Since" date
 user 1 "Designer"
 )") {}
 
@@ -51,6 +52,31 @@ TEST_F(LabelValuesTest, FollowAllRelationsAlsoBesideAPhoto) {
   EXPECT_TRUE(values.NeedsRecords());
   ASSERT_TRUE(values.MoveTo(0, 1));
   EXPECT_EQ(values.GetText(name), "Rio");
+}
+
+// A line has one format for all its values.
+TEST_F(LabelValuesTest, KeepANumberBesideADateThatHasAFormat) {
+  LoadRecord(kNewRecord, kMembers);
+  SetLongint(kMembers, 1, 12);
+  TypedValue day{};
+  day.type = kZvDate;
+  day.date = {5, 3, 2024};
+  SetRecordFieldValue(GetTable(kMembers), *State(kMembers).buffer, 3, day);
+  ASSERT_TRUE(SaveCurrentRecord(kMembers));
+  SelectAllRecords(kMembers);
+
+  LabelElement line = Shows({kMembers, 3});
+  line.fields.push_back({kMembers, 1});
+  for (const auto& [format, expected] : {std::pair{"3", "Tuesday, March 5, 2024 12"},
+                                         {"4", "03/05/24 12"},
+                                         {"##0.00", "03/05/24 12.00"}}) {
+    line.format = format;
+    Label label;
+    label.elements = {line};
+    LabelValues values(label, kMembers);
+    ASSERT_TRUE(values.MoveTo(0, 1));
+    EXPECT_EQ(values.GetText(line), expected) << format;
+  }
 }
 
 }  // namespace
