@@ -56,7 +56,7 @@ struct ChartReference {
   int32_t start = 0, length = 0;
   int16_t table = 0,
           field = 0;  // a table above 0: a field. Else field 0 is a variable, -1 a formula
-  std::array<uint8_t, 2> options{};  // of the format
+  std::array<uint8_t, 2> options{};  // named format of dates, of times; 0: none
   std::string name;                  // of the variable, or the formula as it is stored
   std::string format;
   FormulaOrigin origin = FormulaOrigin::kTyped;

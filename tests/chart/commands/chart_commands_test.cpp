@@ -280,6 +280,23 @@ TEST_F(ChartCommandsTest, FormulasOnPagesMeanWhatTheirWriterMeans) {
   EXPECT_EQ(shown("[Firms]Turnover*1.5", Notation::kOfCode, false), "\xC7[Firms]Turnover*1,5\xC8");
 }
 
+TEST_F(ChartCommandsTest, DatesAndTimesLookAsTheirFormatIsCalled) {
+  LoadRecord(0, kFirms);
+  for (const auto& [value, name, expected] :
+       {std::tuple{"[Firms]Since", "", "02/03/01"},
+        {"[Firms]Since", "Long", "Saturday, February 3, 2001"},
+        {"[Firms]Since", "Month Day, Year", "February 3, 2001"},
+        {"?13:45:10?", "", "13:45:10"},
+        {"?13:45:10?", "HH:MM", "13:45"},
+        {"?13:45:10?", "HH:MM AM/PM", "1:45 PM"}}) {
+    ChartReference reference = MakeReference(value, Notation::kOfCode);
+    const ValueFormat format = FormatFromText(name);
+    reference.format = format.text;
+    reference.options = {format.date, format.time};
+    EXPECT_EQ(ShownText(reference, true), expected) << name;
+  }
+}
+
 // They count inside, outside and on the rim.
 TEST_F(ChartCommandsTest, PlaceTheLabelsOfPies) {
   Set("aNames", TextArray({"North", "South"}));

@@ -21,6 +21,7 @@
 #include "net/link/language_host.h"
 #include "net/link/process_status.h"
 #include "platform/draw/draw_picture.h"
+#include "toolbox/core/value_text.h"
 #include "toolbox/system/intl/intl_manager.h"
 
 namespace zv {
@@ -60,13 +61,20 @@ bool IsRelatedToNone(const TableState& state) {
   });
 }
 
-std::string AsText(const TypedValue& value, PView format) {
-  const bool isText = value.type == kZvText && format.empty();
+std::string AsText(const TypedValue& value, const ChartReference& reference) {
+  const auto [dateFormat, timeFormat] = reference.options;
+  const bool isText = value.type == kZvText && reference.format.empty();
   if (isText && value.text.characters)
     return {*value.text.characters, static_cast<uint16_t>(value.text.length)};
   VStr<255> text;
   PStr<255> bytes;
-  if (WriteFormattedValue(value, format, *GetIntlMgr(), text)) text.ToPString(bytes);
+  if (value.type == kZvDate && dateFormat != 0) {
+    FormatDate(value.date, bytes, dateFormat);
+  } else if (value.type == kZvTime && timeFormat != 0) {
+    FormatTime(value.time, bytes, timeFormat);
+  } else if (WriteFormattedValue(value, reference.format, *GetIntlMgr(), text)) {
+    text.ToPString(bytes);
+  }
   return std::string(bytes.View());
 }
 
@@ -76,12 +84,12 @@ std::optional<std::string> ValueOf(const ChartReference& reference) {
     const TableDefinition table = GetTable(reference.table);
     if (!table || !table.HasField(reference.field)) return " ";
     ReadFieldReference(MakeFieldReference(table, reference.field), value);
-    return AsText(value, reference.format);
+    return AsText(value, reference);
   }
   if (reference.field != kFormulaReference) {
     TypedValue shared;
     const bool isThere = GetVariableByName(kProcessScope, reference.name, shared);
-    return isThere ? AsText(shared, reference.format) : std::string();
+    return isThere ? AsText(shared, reference) : std::string();
   }
   const OwnedHandle tokens = AsHandle(reference.name);
   const bool mayRun =
@@ -89,7 +97,7 @@ std::optional<std::string> ValueOf(const ChartReference& reference) {
       CheckFormulaTokens(tokens.get(), Assignments::kRefused, reference.origin) == kSoundFormula;
   if (!mayRun) return {};
   value = RunFormula(tokens.get());
-  return AsText(value, reference.format);
+  return AsText(value, reference);
 }
 
 bool RefreshText(ChartObject& object, bool showsValues) {
