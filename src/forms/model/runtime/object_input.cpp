@@ -1,3 +1,6 @@
+#include "data/records/record_buffer.h"
+#include "data/structure/tables.h"
+#include "forms/look/look_context.h"
 #include "forms/model/runtime/entry_observer.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_object.h"
@@ -12,6 +15,22 @@ void TellOfPress(VFormObject& object) {
     observer->WillBePressed(object);
 }
 
+// Of a field's check box: what it shows, and what its record came with.
+struct Tick {
+  bool isShown = false, isStored = false;
+};
+
+Tick TickOf(VFormObject& object) {
+  const VFormObject::FieldInfo info = object.GetFieldInfo();
+  const TableDefinition& table = info.definition;
+  if (!table.HasField(info.field) || table.Field(info.field).type != kBooleanField) return {};
+  PStr<63> first, second;
+  if (VIObj(object).GetBooleanLabels(first, second)) return {};  // radio buttons turn nothing over
+  TypedValue stored{};
+  GetOldFieldValue(table, info.buffer, info.field, stored);
+  return {object.GetBoolValue(), stored.boolean != 0};
+}
+
 }  // namespace
 
 // --- What the methods of the kinds begin with ---
@@ -20,7 +39,11 @@ void VFormObject::MouseDown(VClic& click) {
   EntryHost* host = GetEntryHost();
   const ObjectGuard guard(this);
   if (!host || StartDrag(click) || !guard) return;
+  const Tick before = TickOf(*this);
   if (!host->ActivateObject(this, FocusReason::kClick) || !guard) return;
+  // The record may have come anew: the click would turn over what somebody else has just chosen.
+  const Tick now = TickOf(*this);
+  if (now.isShown != before.isShown && now.isStored != before.isStored) return;
   const ObjectClip clip(*this);
   TellOfPress(*this);
   Click(click);

@@ -163,6 +163,60 @@ TEST_F(EntryInputTest, AClickOnAFieldOfALockedRelatedRecordTellsOfTheLockWhileTh
   EXPECT_EQ(FieldText(kFirms, kName), "Lima");
 }
 
+// The click was meant for what the box showed.
+TEST_F(EntryInputTest, AClickTakesNoTickBackThatAColleagueHasJustMade) {
+  constexpr int16_t kPaid = 5;
+  ServeFirms(kTellsEvents, R"(
+field Name at 10,10 200x20
+method Name <<
+Alert("typed")
+>>
+field [Firms]Paid at 10,40 200x20 format="Paid"
+)");
+  static const auto setPaid = [](bool isPaid) {
+    TypedValue value{};
+    value.type = kZvBoolean;
+    value.boolean = isPaid;
+    SetRecordFieldValue(GetTable(kFirms), *State(kFirms).buffer, kPaid, value);
+  };
+  const auto isPaid = [] {
+    TypedValue value{};
+    GetRecordFieldValue(GetTable(kFirms), State(kFirms).buffer.get(), kPaid, value);
+    return value.boolean != 0;
+  };
+  Colleague colleague;
+  for (const bool isTyped : {false, true}) {
+    SCOPED_TRACE(isTyped);
+    colleague.Do([] {
+      LoadRecord(0, kFirms);
+      setPaid(false);
+      EXPECT_TRUE(UpdateRecord(kFirms));
+    });
+    Open(0, nullptr, kPeople);
+    EXPECT_FALSE(isPaid());
+    colleague.Do([] {
+      setPaid(true);
+      EXPECT_TRUE(UpdateRecord(kFirms));
+      UnloadCurrentRecord(kFirms);
+    });
+    if (isTyped) Type("x");
+    ClickOn("Paid");
+    EXPECT_TRUE(isPaid());
+    ClickOn("Paid");
+    EXPECT_FALSE(isPaid());
+
+    gInMethod = [](PView, int32_t) { setPaid(true); };
+    ClickOn("Name");
+    Type("y");
+    ClickOn("Paid");
+    EXPECT_FALSE(isPaid()) << "what a method here has set is turned over";
+    gInMethod = nullptr;
+    Close();
+    UnloadCurrentRecord(kPeople);
+    UnloadCurrentRecord(kFirms);
+  }
+}
+
 // By the method of a typed field or of a button, which adds to what is there.
 TEST_F(EntryInputTest, MethodsChangeRelatedRecordsThatOthersAreDoneWith) {
   ServeFirms(kTellsEvents, R"(
