@@ -122,15 +122,13 @@ TEST(RefusedWork, OnRelatedRecordsIsToldOnceForAList) {
 }
 
 // The form adds up the rows that it lists, and those are stored. One that was added is gone. What
-// its method has added to the country is added once, and what the user has typed there stays, also
-// in the one from before.
+// its method has added to the country is added once, and what the user has typed there stays.
 TEST(RefusedWork, OnATransactionLeavesTheRowsFromBefore) {
   const std::string home = TestHomeFolder() + "/";
   std::ofstream(home + "firm.form") << R"(form "Entry"
 field Total at 10,10 60x22
 field Note at 80,10 60x22
 field [Countries]Name at 150,10 60x22 name=Land
-field Country at 220,10 60x22
 subform Invoices at 10,40 300x110 table=Invoices list="List"
 button bFine "OK" at 90,170 70x20 action=accept
 method <<
@@ -144,7 +142,7 @@ End if
   std::ofstream(home + "rows.form") << "form \"List\"\nmarkers header 0 detail 20 break 20 footer "
                                        "40\nfield Amount at 6,2 200x16\n";
   std::ofstream(home + "firms.csv") << "ID,Country\n1,7\n";
-  std::ofstream(home + "countries.csv") << "ID,Saves\n7,5\n8,5\n";
+  std::ofstream(home + "countries.csv") << "ID,Saves\n7,5\n";
   std::ofstream(home + "invoices.csv") << "Firm,Amount\n1,20\n1,3\n";
   ServerProcess server(R"(
 database "Bills"
@@ -183,12 +181,6 @@ data 3 from countries.csv
     type "x"
     click obj "Land"
     type "Peru"
-    click obj "Country"
-    key cmd+a
-    type "8"
-    key tab
-    click obj "Land"
-    type "Chile"
     pause
     click obj "bFine"
     png transaction_refused.png
@@ -202,9 +194,8 @@ data 3 from countries.csv
                                     [&](pid_t) { server.Refuse(refusals[next++]); }));
   server.Stop();
   const std::string dump = server.Dump();
-  EXPECT_NE(dump.find("(1, 23, \"x\", 8, 1)"), dump.npos) << dump;
-  EXPECT_NE(dump.find("(7, \"Peru\", 5)"), dump.npos) << dump;
-  EXPECT_NE(dump.find("(8, \"Chile\", 6)"), dump.npos) << dump;
+  EXPECT_NE(dump.find("(1, 23, \"x\", 7, 1)"), dump.npos) << dump;
+  EXPECT_NE(dump.find("(7, \"Peru\", 6)"), dump.npos) << dump;
 }
 
 }  // namespace

@@ -1,12 +1,5 @@
 // How the record of an entry is stored.
-#include <algorithm>
-#include <optional>
-#include <utility>
-#include <vector>
-
 #include "data/records/current_record.h"
-#include "data/records/kept_records.h"
-#include "data/records/lost_locks.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
@@ -25,30 +18,6 @@ std::vector<TableState*> ModifiedTables(int16_t table) {
   for (const auto& state : gRecordHost.Current().tables)
     if (state->isModified && state->table != table) modified.push_back(state.get());
   return modified;
-}
-
-// Changed, and left for others since: a firm whose order was given to another one. The save lets go
-// of them.
-std::vector<LeftRecord> CopyLeftRecords() {
-  std::vector<LeftRecord> copies;
-  for (const LeftRecord& left : gRecordHost.Current().leftChanged)
-    if (std::optional<CurrentRecord> copy = CopyCurrentRecord(left.table, left.record))
-      copies.push_back({left.table, std::move(*copy)});
-  return copies;
-}
-
-// The transaction in which they were saved has failed. Their locks went with it.
-void BringBackLeftRecords(std::vector<LeftRecord> copies) {
-  std::vector<LeftRecord>& left = gRecordHost.Current().leftChanged;
-  for (LeftRecord& copy : copies) {
-    const int32_t record = copy.record.record;
-    const bool isThere = std::ranges::any_of(left, [&](const LeftRecord& one) {
-      return one.table == copy.table && one.record.record == record;
-    });
-    if (isThere || StateOfTable(copy.table)->record == record) continue;
-    NoteLostLock(copy.table, copy.record);
-    left.push_back(std::move(copy));
-  }
 }
 
 }  // namespace
@@ -128,8 +97,6 @@ bool EntryRecord::Store(OwnTransaction transaction) {
     return false;
   }
   const std::vector<TableState*> modified = ModifiedTables(fEntry.tableNumber);
-  std::vector<LeftRecord> left;
-  if (HasOwnTransaction()) left = CopyLeftRecords();
   if (!SaveCurrentRecordAndRelated(fEntry.tableNumber, validate, true)) {
     // The methods run again before the next try, and would add to a balance twice.
     if (isValid && CountRecordChanges() == changesBefore)
@@ -139,7 +106,6 @@ bool EntryRecord::Store(OwnTransaction transaction) {
   LetAddedFollow();  // methods may have given it its number only now
   if (transaction == OwnTransaction::kGoesOn || ValidateOwnTransaction(modified)) return true;
   if (isValid) typed.BringBackUnstored(fEntry.tableNumber);
-  BringBackLeftRecords(std::move(left));
   return false;
 }
 
