@@ -171,7 +171,7 @@ void ProposeServer(PView address) {
 
 void WithdrawProposedServer() { gProposedServer.reset(); }
 
-bool ChooseCurrentServerAgain() {
+bool ChooseCurrentServerAgain(const UserIdentity& login) {
   const int16_t component = DefaultNetworkComponent();
   intptr_t session, connection;
   if (ConnectToServerAddress(gCurrentServer.address, session, connection, component) != 0)
@@ -179,7 +179,8 @@ bool ChooseCurrentServerAgain() {
   CloseNetworkSession(session, component);
   gNextServer = ConnectionFile{.server = {.serverName = gCurrentServer.typedName,
                                           .addressText = gCurrentServer.addressText,
-                                          .kind = GetNetworkComponent(component)->kind}};
+                                          .kind = GetNetworkComponent(component)->kind},
+                               .login = login};
   return true;
 }
 

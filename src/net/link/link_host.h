@@ -43,6 +43,7 @@ struct LinkHost {
   bool (*NextEvent)(EventRecord& event) = [](EventRecord&) { return false; };
 
   bool (*IsShuttingDown)() = [] { return false; };
+  bool (*PublishesDatabase)() = [] { return false; };  // on the web
   // Closes the database and opens one again, on the server that the user chose.
   void (*ReopenDatabase)() = [] {};
 

@@ -56,19 +56,24 @@ int16_t TakeConnection(ConnectionHold& connection) {
   return 0;
 }
 
+// What goes over a newer line tells nothing of the one on which the program hears of changes.
+void NoteExchange() {
+  if (IsOnLineOfDatabase()) NoteServerExchange();
+}
+
 // What nobody waits for is left out while the server doesn't answer.
 bool IsReadyToSend(ConnectionHold& connection) {
   if (gLinkHost.Current().alertShowing || TakeConnection(connection) != 0) return false;
-  NoteServerExchange();
+  NoteExchange();
   return true;
 }
 
 ServerReply SendOnce(ConnectionHold& connection, const ServerRequest& request) {
   if (gLinkHost.Current().alertShowing) return ServerReply(kZvNetConnectionLost);
   if (const int16_t error = TakeConnection(connection); error != 0) return ServerReply(error);
-  NoteServerExchange();
+  NoteExchange();
   ServerReply reply = AskPatiently(*connection, request);
-  NoteServerExchange();
+  NoteExchange();
   return reply;
 }
 

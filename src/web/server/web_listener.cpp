@@ -241,13 +241,19 @@ void WebListenerProcess() {
       TakeConnections();
       ServeArrived();
     }
-    StopListening(kServiceName, gWebServer.component);
   }
+  EndWebListener(process);
+}
+
+void EndWebListener(ProcessNumber process) {
+  if (process != gWebServer.listener) return;
+  if (gWebListener.process == process) StopListening(kServiceName, gWebServer.component);
   CloseArriving();
   CloseWebLog();
   gWebPageCache.FreeAll();
   gWebListener = {};
   gWebServer.listener = 0;
+  gWebServer.isStopping = false;
 }
 
 }  // namespace zv

@@ -6,6 +6,7 @@
 #include "lang/interp/scheduler/web_listener.h"
 #include "net/components/component_table.h"
 #include "net/link/database_steps.h"
+#include "net/link/link_host.h"
 #include "platform/base/clock.h"
 #include "platform/ui/outer.h"
 #include "plugins/host_entry.h"
@@ -125,6 +126,7 @@ void TestWebServer() {
 
 void InstallWebServer() {
   RegisterHostServices(kWebServices);
+  gLinkHost.PublishesDatabase = [] { return gWebServer.listener != 0; };
   InstallWebHooks();
   InstallPageTags();
   InstallMethodErrors();
@@ -146,6 +148,7 @@ void InstallWebServer() {
     return true;
   });
   InstallWebParameters();
+  AtProcessEnd(kReleaseWebStep, EndWebListener);
   AtDatabaseClose(kStopRegisteredClientStep, [](bool) { StopWebServer(); });
   AtMemoryPressure(kFreeWebPages, [](int32_t) {
     EndIdleWebProcesses();
