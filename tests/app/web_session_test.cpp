@@ -153,39 +153,6 @@ TEST_F(WebSessionTest, LeavesRecordsToOthersWhileAMethodAsks) {
   });
 }
 
-// He would sell nothing at no price.
-TEST_F(WebSessionTest, EndsAMethodWhoseRecordIsGoneWhileItWaited) {
-  const std::string find = "Query([Companies];[Companies]ID;=;$1)\n",
-                    sell = "Send HTML text(\"Sold \"+[Companies]Name)\n";
-  const auto write = [&](const char* name, const std::string& text) {
-    std::ofstream(TestHomeFolder() + "/" + name) << find << text;
-  };
-  write("ask_first.txt", "Confirm(\"Sure?\")\n" + sell);
-  write("show_first.txt", "Send HTML text(\"<A HREF=\\\"/ZvMETHOD/Leave\\\">Buy</A>\")\n" + sell);
-  write("remove.txt",
-        "Delete record([Companies])\nSend HTML text(\"Removed \"+Number to text(OK))\n");
-  const ServerProcess server(Sample(SampleMethods() + "method \"AskFirst\" from ask_first.txt\n"
-                                                      "method \"ShowFirst\" from show_first.txt\n"
-                                                      "method \"Remove\" from remove.txt\n"));
-  Play(server, [&](pid_t) {
-    for (const bool isGone : {false, true}) {
-      const std::string asked = isGone ? "117" : "17", shown = isGone ? "118" : "18";
-      const WebReply question = Open("/ZvMETHOD/AskFirst/" + asked);
-      const WebReply page = Open("/ZvMETHOD/ShowFirst/" + shown);
-      for (const std::string& firm : {asked, shown}) {
-        if (!isGone) continue;
-        EXPECT_EQ(Get(fPort, "/ZvACTION/Remove/" + firm).body, "Removed 1");
-      }
-      const WebReply sold = Post(fPort, ActionOf(question), "ZvVar.bOK=OK");
-      const WebReply alsoSold = Get(fPort, Link(page, "HREF=\"", "/%23%23"));
-      for (const WebReply& reply : {sold, alsoSold}) {
-        EXPECT_EQ(reply.status, isGone ? 500 : 200) << reply.body;
-        EXPECT_EQ(reply.body.starts_with("Sold Firm 0"), !isGone) << reply.body;
-      }
-    }
-  });
-}
-
 TEST_F(WebSessionTest, LeadsToWhatWasAskedForBehindAGreeting) {
   std::ofstream(TestHomeFolder() + "/greet.txt")
       << "If (Is web session)\nConfirm(\"Welcome\")\nEnd if\n";

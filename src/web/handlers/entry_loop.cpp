@@ -381,16 +381,14 @@ void RunDialogForVisitor(DialogContext& dialog) {
   dialog.form->ClearHitName();
   WebInputValues left;
   const bool isOverForm = CurrentWebSession()->hasOpenForm;  // whose record waits for its end
-  int16_t missing = 0;
   while (entry && dialog.isOpen && !dialog.form->HasEnded() &&
          dialog.form->GetHitName().IsEmpty()) {
     if (!isOverForm) LendRecords();
     const StDialogContext variables(dialog);
     if (!RunStep(*entry, left)) dialog.form->SetEnded(true, true);
-    if (const int16_t table = isOverForm ? int16_t{0} : TakeRecordsBack()) missing = table;
+    if (!isOverForm) TakeRecordsBack();
   }
   NoteLastPageUsed();
-  TellOfMissingRecord(missing);
 }
 
 }  // namespace

@@ -5,7 +5,6 @@
 
 #include "data/records/current_record.h"
 #include "data/records/kept_records.h"
-#include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "platform/files/file_types.h"
@@ -164,17 +163,9 @@ void LendRecords() {
   }
 }
 
-int16_t TakeRecordsBack() {
-  int16_t missing = 0;
-  for (const int16_t table : std::exchange(CurrentWebSession()->lentTables, {})) {
+void TakeRecordsBack() {
+  for (const int16_t table : std::exchange(CurrentWebSession()->lentTables, {}))
     TakeCurrentLockBack(table);
-    if (!StateOfTable(table)->isLoaded) missing = table;
-  }
-  return missing;
-}
-
-void TellOfMissingRecord(int16_t table) {
-  if (table != 0 && HasServer()) FailRecord(kRecordNotRead, kRecordLockedError, table);
 }
 
 bool HasReply() {
@@ -206,18 +197,16 @@ bool ServeChosenPage(PageUse use) {
     return true;
   }
   bool isThere = true;
-  int16_t missing = 0;
   while (session->page && HasServer()) {
     gWebProcess->pending = *session->page;
     if (!HasReply()) SendReplyOf(0);
     EndStep();
     isThere = session->WaitForRequest();
     if (!isThere) break;
-    if (const int16_t table = TakeRecordsBack()) missing = table;
+    TakeRecordsBack();
     AnswerFromPage(*session);
   }
   session->page.reset();
-  if (isThere) TellOfMissingRecord(missing);
   return isThere;
 }
 

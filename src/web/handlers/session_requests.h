@@ -36,10 +36,7 @@ bool NeedsNewestPage(SessionAction action);
 // What the visitor's methods work on is free for others while he looks at a reply, and theirs again
 // when he has come back.
 void LendRecords();
-// Answers a table whose record is gone, or can't be read any more; 0: there is none.
-int16_t TakeRecordsBack();
-// For a method that has waited: it would go on with empty fields.
-void TellOfMissingRecord(int16_t table);
+void TakeRecordsBack();
 
 // The request in hand, while no form is open.
 void AnswerInSession();
