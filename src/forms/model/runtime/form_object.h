@@ -9,7 +9,6 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
-#include <optional>
 #include <string_view>
 
 #include "forms/look/look_source.h"
@@ -249,15 +248,6 @@ class VFormObject : public VObject, public LookSource {
 
   virtual void MouseDown(VClic& click);
   virtual void Click(VClic&) {}
-  // What it shows, and what its record came with.
-  struct Tick {
-    bool isShown = false, isStored = false;
-  };
-  std::optional<Tick> GetTick();  // none: it is no check box of a field
-  std::optional<Tick> GetDrawnTick(int32_t row) const;
-  // The record has come anew since, with what somebody else has chosen: a click that was meant for
-  // the tick before would take that back.
-  bool HasNewTick(const std::optional<Tick>& before);
   virtual void MouseWheel(const EventRecord&) {}
   virtual void MouseEnter(Point point);
   virtual void MouseLeave(Point point);

@@ -15,6 +15,22 @@ void TellOfPress(VFormObject& object) {
     observer->WillBePressed(object);
 }
 
+// Of a field's check box: what it shows, and what its record came with.
+struct Tick {
+  bool isShown = false, isStored = false;
+};
+
+Tick TickOf(VFormObject& object) {
+  const VFormObject::FieldInfo info = object.GetFieldInfo();
+  const TableDefinition& table = info.definition;
+  if (!table.HasField(info.field) || table.Field(info.field).type != kBooleanField) return {};
+  PStr<63> first, second;
+  if (VIObj(object).GetBooleanLabels(first, second)) return {};  // radio buttons turn nothing over
+  TypedValue stored{};
+  GetOldFieldValue(table, info.buffer, info.field, stored);
+  return {object.GetBoolValue(), stored.boolean != 0};
+}
+
 }  // namespace
 
 // --- What the methods of the kinds begin with ---
@@ -23,35 +39,14 @@ void VFormObject::MouseDown(VClic& click) {
   EntryHost* host = GetEntryHost();
   const ObjectGuard guard(this);
   if (!host || StartDrag(click) || !guard) return;
-  const std::optional<Tick> before = GetTick();
+  const Tick before = TickOf(*this);
   if (!host->ActivateObject(this, FocusReason::kClick) || !guard) return;
-  if (HasNewTick(before)) return;
+  // The record may have come anew: the click would turn over what somebody else has just chosen.
+  const Tick now = TickOf(*this);
+  if (now.isShown != before.isShown && now.isStored != before.isStored) return;
   const ObjectClip clip(*this);
   TellOfPress(*this);
   Click(click);
-}
-
-std::optional<VFormObject::Tick> VFormObject::GetTick() {
-  const FieldInfo info = GetFieldInfo();
-  const TableDefinition& table = info.definition;
-  if (!table.HasField(info.field) || table.Field(info.field).type != kBooleanField) return {};
-  PStr<63> first, second;
-  if (VIObj(*this).GetBooleanLabels(first, second)) return {};  // radio buttons turn nothing over
-  TypedValue stored{};
-  GetOldFieldValue(table, info.buffer, info.field, stored);
-  return Tick{GetBoolValue(), stored.boolean != 0};
-}
-
-std::optional<VFormObject::Tick> VFormObject::GetDrawnTick(int32_t row) const {
-  const VCVCache::Entry* drawn = fCache.Fetch(row);
-  if (!drawn || drawn->value.type != kZvBoolean) return {};
-  const bool isOn = drawn->value.boolean != 0;
-  return Tick{isOn, isOn};
-}
-
-bool VFormObject::HasNewTick(const std::optional<Tick>& before) {
-  const std::optional<Tick> now = GetTick();
-  return before && now && now->isShown != before->isShown && now->isStored != before->isStored;
 }
 
 // With the option key, before the object gets the focus.

@@ -99,13 +99,9 @@ void VFormListContext::HandleRowClick(VClic& click, bool fromPending) {
 
 // The click goes on to the object that it hit.
 void VFormListContext::EnterClickedRow(VClic& click, int32_t row) {
-  const VFormObject* clicked = HitTest(PlaceOf(click), true).object;
-  const auto drawn = clicked ? clicked->GetDrawnTick(row) : std::nullopt;
   if (!EnterRow(row)) return;
   const Hit hit = HitTest(PlaceOf(click), true);
-  const bool isHit = hit.object && hit.row == row;
-  if (isHit && !(hit.object == clicked && hit.object->HasNewTick(drawn)))
-    hit.object->MouseDown(click);
+  if (hit.object && hit.row == row) hit.object->MouseDown(click);
   EntryHost* host = GetInputContext();
   if (host && host->GetHighlightList() != this) std::ignore = EndRowEntry(true);
 }

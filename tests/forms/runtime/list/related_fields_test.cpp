@@ -19,7 +19,6 @@ table 2 "People"
   field 1 "Name" alpha 20
   field 2 "Firm" longint indexed -> 1.1 auto-one auto-many
   field 3 "Country" longint -> 3.1 auto-one
-  field 4 "Paid" boolean
 table 3 "Countries"
   field 1 "ID" longint unique
   field 2 "Land" alpha 20
@@ -43,8 +42,7 @@ class RelatedFieldsTest : public DatabaseFormsTest {
            {"people.form",
             "form \"List\"\nmarkers header 0 detail 20 break 20 footer 20\n"
             "field Name at 2,2 100x16\nmethod Name <<\nAlert(\"count\")\n>>\n"
-            "field [Countries]Land at 110,2 100x16 readonly\n"
-            "field Paid at 220,2 60x16 format=\"Paid\"\n"},
+            "field [Countries]Land at 110,2 100x16 readonly\n"},
            {"firms.csv", "ID,Country\n1,1\n"},
            {"people.csv", "Name,Firm,Country\nAnn,1,2\n"},
            {"countries.csv", "ID,Land\n1,Brazil\n2,Spain\n"}});
@@ -102,42 +100,6 @@ TEST_F(RelatedFieldsTest, ARowIsStoredWithWhatItHasCountedWhenOthersAreDoneWithT
   colleague.Do([] { UnloadCurrentRecord(3); });
   EXPECT_TRUE(entry->focus.ValidateFocus(true));
   EXPECT_EQ(stored(2, 0, 1) + stored(3, 1, 2), "AmySpain+");
-}
-
-// It isn't locked before the click, which was meant for what its box showed.
-TEST_F(RelatedFieldsTest, AClickIntoARowTakesNoTickBackThatAColleagueHasMade) {
-  const auto isPaid = [] {
-    TypedValue value{};
-    const auto copy = LoadRecordCopy(0, 2);
-    GetRecordFieldValue(GetTable(2), copy.get(), 4, value);
-    return value.boolean != 0;
-  };
-  const auto clickBox = [this] {
-    const Rect row = static_cast<VFormListContext&>(Rows()).GetRowBounds(0);
-    UiClick(window, {static_cast<int16_t>(row.top + 10), static_cast<int16_t>(row.left + 226)});
-    Feed(*entry);
-    TestAdvance(60);  // it could still become a double click
-    RecordEntrySendMessage(*entry, kFormIdle);
-    DrawFormFrameNow(*entry);
-  };
-  DrawFormFrameNow(*entry);
-  clickBox();
-  EXPECT_EQ(Rows().GetEnteredRow(), kNoRow) << "the first one chooses the row";
-  Colleague().Do([] {
-    LoadRecord(0, 2);
-    TypedValue value{};
-    value.type = kZvBoolean;
-    value.boolean = true;
-    SetRecordFieldValue(GetTable(2), *State(2).buffer, 4, value);
-    EXPECT_TRUE(UpdateRecord(2));
-    UnloadCurrentRecord(2);
-  });
-  clickBox();
-  EXPECT_TRUE(entry->focus.ValidateFocus(true));
-  EXPECT_TRUE(isPaid());
-  clickBox();
-  EXPECT_TRUE(entry->focus.ValidateFocus(true));
-  EXPECT_FALSE(isPaid());
 }
 
 }  // namespace
