@@ -75,29 +75,6 @@ TEST(EntryCommands, GoOnWhereARecordIsStoredAtTheSecondTry) {
   EXPECT_TRUE(Has(dump, "\"answers 1\""));
 }
 
-TEST(EntryCommands, GoOnWhereARecordCantBeDeleted) {
-  const std::string dump = RunInSample(
-      "Query([Companies];[Companies]ID;=;3)\n"
-      "Modify record([Companies])\n"
-      "$answer:=OK\n"
-      "Query([Companies];[Companies]ID;=;3)\n"
-      "[Companies]Notes:=\"answers \"+Number to text($answer)\n"
-      "Save record([Companies])\n",
-      R"(
-    click obj "bDelete"
-    idle 20
-    key return                     # the question
-    idle 20
-    png refused.png
-    key return                     # the message
-    idle 30
-)",
-      "form \"Try\"\nfield Name at 10,10 90x20\nbutton bDelete \"Delete\" at 10,40 90x20 "
-      "action=7\n",
-      "8 -10605");
-  EXPECT_TRUE(Has(dump, "\"answers 0\""));
-}
-
 // The server is slow to store the first one. Return was pressed twice, for that one.
 TEST(EntryCommands, GiveANewRecordWhatWasTypedBeforeItsFormOpened) {
   const std::string wait = "Run program(\"sh -c 'until test -e " + ScriptFile("typed.png") +

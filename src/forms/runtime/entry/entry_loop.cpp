@@ -196,7 +196,6 @@ LoopedEntry::LoopedEntry(std::unique_ptr<saisierec> entry)
 
 LoopedEntry::~LoopedEntry() {
   const ClosingForm closing;
-  ForgetRefusal();  // to take back a row that was given up, or to delete the record
   const bool hasQuit = HasProcessMessage(kQuitMessage);
   // Also while he was told that there is no form.
   const bool hasUserLeft =
