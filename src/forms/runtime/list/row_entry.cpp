@@ -209,14 +209,13 @@ bool VFormListContext::LeaveOldRows() {
 }
 
 // An open transaction may go on behind the form; one that was cancelled has taken the record back.
-// Who may not delete hears that it stays, unless the transaction may still take it back.
 void VFormListContext::GiveUpRow() {
   const RecordIdentity added = fAddedRecord;
   const bool isTakenBack =
-      added.record >= kFirstTransactionRecord &&
-      (!gRecordHost.Current().inTransaction ||
-       !MayAccessRecords(GetTableContext()->OwnerTable(), RecordAccess::kDelete));
-  if (!EndRowEntry(false) || !added.IsKnown() || isTakenBack) return;
+      added.record >= kFirstTransactionRecord && !gRecordHost.Current().inTransaction;
+  if (!EndRowEntry(false) || !added.IsKnown() || isTakenBack ||
+      !MayAccessRecords(GetTableContext()->OwnerTable(), RecordAccess::kDelete))
+    return;
   if (GetTableContext()->DeleteRecord(added) && !GetOwner()) AfterDelete();
 }
 

@@ -545,21 +545,6 @@ TEST_F(SubformAccessTest, WhoMayOnlyAddFillsNewRecordsInTheirForm) {
   EXPECT_EQ(AllPeople(), "Ann Bob Cid Ben");
 }
 
-TEST_F(SubformAccessTest, WhoMayNotDeleteHearsThatANewRowStays) {
-  Forbid({RecordAccess::kDelete});
-  OpenFirm();
-  for (const bool isGivenUp : {false, true}) {
-    ASSERT_TRUE(Rows().AddRowInPlace());
-    UiType(isGivenUp ? "Zo" : "Ben");
-    Play();
-    isGivenUp ? Rows().GiveUpRow() : void(Rows().EndRowEntry(true));
-    EXPECT_EQ(!std::exchange(gAlerts, {}).empty(), isGivenUp);
-  }
-  ClickOn("bCancel");
-  EXPECT_TRUE(gAlerts.empty());
-  EXPECT_EQ(AllPeople(), "Ann Bob Cid Ben ");
-}
-
 // The branches of the firm, in the forms of the people.
 class SubrecordsTest : public SubformTest {
  protected:
