@@ -58,7 +58,7 @@ int16_t TakeConnection(ConnectionHold& connection) {
 
 // What goes over a newer line tells nothing of the one on which the program hears of changes.
 void NoteExchange() {
-  if (IsOnLineOfDatabase()) NoteServerExchange();
+  if (!gLinkHost.Application().connection || IsOnLineOfDatabase()) NoteServerExchange();
 }
 
 // What nobody waits for is left out while the server doesn't answer.
