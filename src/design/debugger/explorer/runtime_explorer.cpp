@@ -13,6 +13,7 @@
 #include "design/debugger/watches/watch_view.h"
 #include "forms/runtime/userenv/user_commands.h"
 #include "lang/compiled/install_compiled.h"
+#include "lang/interp/scheduler/process_table.h"
 #include "platform/base/bytes.h"
 #include "platform/base/clock.h"
 #include "resources/design/debugger/debugger.h"
@@ -349,6 +350,10 @@ void OpenRuntimeExplorer() {
 }
 
 void InstallRuntimeExplorer() {
+  // Also when that ends without having been asked, as with a lost server.
+  AtProcessEnd(kCloseDocumentsStep, [](ProcessNumber process) {
+    if (GetProcessKind(process) == kDesignProcess) delete TRDialBreakList::gOpen;
+  });
   RegisterDesignCommand(
       {.command = kRuntimeExplorerDesignCommand, .run = ShowExplorer, .message = kOpenMessage});
   RegisterUserCommand(kRuntimeExplorerCommand, [](int16_t) { OpenRuntimeExplorer(); });
