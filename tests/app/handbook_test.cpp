@@ -1,9 +1,12 @@
 // The examples of the handbook do what it says.
 
 #include <fstream>
+#include <map>
+#include <sstream>
 #include <string_view>
 
 #include "gtest/gtest.h"
+#include "tests/app/client_process.h"
 #include "tests/app/web_server_fixture.h"
 #include "tests/app/web_visitor.h"
 #include "tests/support/server_process.h"
@@ -42,6 +45,118 @@ TEST(Handbook, ItsDatabaseCanBeBuiltAndServed) {
   server.Update(text);
   EXPECT_EQ(server.Dump(), dump);
   EXPECT_NE(server.DumpForm("Entry").find("\nRaise\n"), std::string::npos);
+}
+
+// Its methods for orders, in forms with what these need. A button of the order opens the customer.
+constexpr char kShop[] = R"(database "Shop"
+start user
+table 1 "Orders"
+  field 1 "ID" longint unique
+  field 2 "Customer" longint -> 2.1 auto-one auto-many copy
+  field 3 "Total" real
+table 2 "Customers"
+  field 1 "ID" longint unique
+  field 2 "Name" alpha 20
+  field 3 "Paid" real
+  field 4 "Owes" real
+table 3 "Items"
+  field 1 "ID" longint unique
+  field 2 "Price" real
+  field 3 "Received" longint
+table 4 "Lines"
+  field 1 "ID" longint unique
+  field 2 "Quantity" longint
+  field 3 "Order" longint -> 1.1 auto-one auto-many copy
+  field 4 "Item" longint -> 3.1 auto-one
+  field 5 "Price" real
+  field 6 "Amount" real
+form 1 "Entry" input from order.form
+form 2 "Entry" input from customer.form
+form 4 "List" output from lines.form
+method "Stock" from stock.txt
+method "Balance" from balance.txt
+user 1 "Designer" window 24 72 560 400
+user 2 "Administrator"
+data 1 from orders.csv
+data 2 from customers.csv
+data 3 from items.csv
+data 4 from lines.csv
+)";
+
+TEST(Handbook, ItsOrdersAreAddedUp) {
+  WriteExamples("methods.md");
+  const std::string folder = TestHomeFolder() + "/";
+  std::istringstream example(ReadTestFile(folder + "orders.txt"));
+  std::map<std::string, std::string> methods;  // by their first lines
+  std::string* method = nullptr;
+  for (std::string line; std::getline(example, line);) {
+    if (line.starts_with("` ")) method = &methods[line.substr(2, line.find(':') - 2)];
+    *method += line + "\n";
+  }
+  ASSERT_EQ(methods.size(), 5u);
+  const auto in = [&](const char* place) { return " <<\n" + methods.at(place) + ">>\n"; };
+  for (const auto& [name, text] : std::map<std::string, std::string>{
+           {"order.form",
+            "form \"Entry\"\nfield ID at 10,10 60x22 default=\"#N\"\n"
+            "field Customer at 80,10 60x22\n"
+            "subform Lines at 10,40 400x110 table=Lines list=\"List\"\n"
+            "button bAdd \"Add\" at 10,170 70x20 action=14\n"
+            "button bOpen \"Open\" at 90,170 70x20\n"
+            "button bCancel \"Cancel\" at 170,170 70x20 action=cancel\n"
+            "button bFine \"OK\" at 250,170 70x20 action=accept\n"
+            "method bOpen <<\nModify record([Customers])\n>>\nmethod" +
+                in("The form of an order")},
+           {"customer.form",
+            "form \"Entry\"\nfield Name at 10,10 90x22\n"
+            "button bStored \"OK\" at 10,40 70x20 action=accept\n"
+            "method <<\nIf (Form event=3)\n[Customers]Owes:=Balance\nEnd if\n>>\n"},
+           {"lines.form",
+            "form \"List\"\nmarkers header 0 detail 20 break 20 footer 20\n"
+            "field Item at 6,2 60x16\nfield Quantity at 76,2 60x16\n"
+            "field ID at 146,2 60x16 default=\"#N\"\nmethod Item" +
+                in("The field Item in the list of lines") + "method" + in("The form of that list")},
+           {"stock.txt", methods.at("The method \"Stock\"")},
+           {"balance.txt", methods.at("The method \"Balance\"")},
+           {"orders.csv", "ID,Customer,Total\n1,1,35\n2,2,40\n"},
+           {"customers.csv", "ID,Name,Paid\n1,Ann,5\n2,Bob,0\n"},
+           {"lines.csv",
+            "ID,Order,Item,Quantity,Price,Amount\n1,1,1,3,10,30\n2,1,2,1,5,5\n3,2,1,4,10,40\n"},
+           {"items.csv", "ID,Price,Received\n1,10,20\n2,5,9\n"}})
+    std::ofstream(folder + name) << text;
+  const auto addLine = [](const std::string& item, const std::string& quantity) {
+    return "click obj \"bAdd\"\nidle 5\ntype \"" + item + "\"\nkey tab\ntype \"" + quantity +
+           "\"\nkey tab\n";
+  };
+
+  ServerProcess server(kShop);
+  ExpectCleanRun(server, "wait \"Orders: 2 of 2\"\nclick obj \"ID\" 1 x2\nwait obj \"bFine\"\n" +
+                             addLine("1", "2") + R"(
+    click obj "bOpen"
+    wait obj "bStored"
+    click obj "Name"
+    key cmd+a
+    type "Anna"
+    click obj "bStored"
+    wait obj "bFine"
+    click obj "bFine"
+    wait "Orders: 2 of 2"
+    menu "Records" "New Record"
+    wait obj "bFine"
+  )" + addLine("2", "3") + "click obj \"bFine\"\nidle 5\n" +
+                             // Eleven of these are left.
+                             addLine("1", "12") + R"(
+    key return
+    click obj "bFine"
+    idle 5
+    click obj "bCancel"
+    wait "Orders: 4 of 4"
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string dump = server.Dump();
+  for (const char* record : {"(1, 1, 55)", "(2, 2, 40)", "(3, 0, 15)", "(4, 0, 120)",
+                             "(1, \"Anna\", 5, 30)", "(4, 2, 1, 1, 10, 20)"})
+    EXPECT_NE(dump.find(record), dump.npos) << record << dump;
 }
 
 using HandbookOfTheWeb = WebServerTest;
