@@ -317,6 +317,34 @@ TEST_F(WebServerTest, AnswersWithoutTheDatabaseServer) {
   });
 }
 
+TEST_F(WebServerTest, PublishesTheDatabaseAgainThatWasLost) {
+  std::ofstream(TestHomeFolder() + "/page.txt") << "Send HTML text(\"firms\")\n";
+  ServerProcess server(
+      Sample("method \"Page\" from page.txt\nresource 'wasw' -101 hex 00000001\n"));
+  const auto has = [](const char* file) { return std::filesystem::exists(ScriptFile(file)); };
+  const auto visit = [&](pid_t) {
+    EXPECT_EQ(Get(fPort, "/ZvACTION/Page").body, "firms");
+    server.Kill();
+    server.Restart();
+    // Steady visits don't keep the message away.
+    for (const Patience patience; !has("again.txt") && patience.Lasts(); Patience::Rest())
+      Get(fPort, "/ZvACTION/Page");
+    EXPECT_EQ(Get(fPort, "/ZvACTION/Page").body, "firms");
+  };
+  ExpectCleanRun(RunClientWhile(
+      server, R"(
+    wait "Companies: 120 of 120"
+    tree open.txt
+    patience 60
+    wait obj "bretry"
+    click obj "bretry"
+    idle 5
+    wait "Companies: 120 of 120"
+    tree again.txt
+  )",
+      [&] { return has("open.txt"); }, visit));
+}
+
 // An error method may let the visitor's go on, which then has found nothing.
 TEST_F(WebServerTest, SaysThatTheDatabaseWasLostMeanwhile) {
   const auto write = [](const std::string& name, const std::string& text) {
@@ -340,59 +368,31 @@ TEST_F(WebServerTest, SaysThatTheDatabaseWasLostMeanwhile) {
   const std::string envelope =
       "<s:Envelope xmlns:s='http://schemas.xmlsoap.org/soap/envelope/'><s:Body>"
       "<m:Total xmlns:m='urn:x'/></s:Body></s:Envelope>";
-  for (const char* url : {"/ZvACTION/Page", "/ZvACTION/Data", "/ZvSOAP/RPC", "/login"}) {
-    Play(server, [&](pid_t) {
+  Play(server, [&](pid_t) {
+    for (const char* url : {"/ZvACTION/Page", "/ZvACTION/Data", "/ZvSOAP/RPC", "/login"}) {
       auto reply = std::async(std::launch::async, [&] { return Post(fPort, url, envelope); });
       for (const Patience patience; Get(fPort, "/ZvACTION/Asks").body != "1" && patience.Lasts();)
         Patience::Rest();
       server.Kill();
       const WebReply got = reply.get();
       EXPECT_EQ(got.status, 503) << url << got.body;
-    });
-    server.Restart();
-  }
-}
-
-// Another server at its place doesn't know who has logged in at the screen, and its database may
-// have another design by now.
-TEST_F(WebServerTest, ServesNothingMoreOnceTheServerHasForgottenIt) {
-  constexpr std::string_view kDesigner = "user 1 \"Designer\"";
-  for (const bool hasPasswords : {false, true}) {
-    std::string text = Sample("resource 'dusr' -1 hex 00000002\n");
-    if (hasPasswords) text.insert(text.find(kDesigner) + kDesigner.size(), " password \"secret\"");
-    ServerProcess server(text);
-    Play(server, [&](pid_t) {
-      EXPECT_EQ(Get(fPort, "/ZvACTION/WebFirm/7").status, 200);
-      server.Kill();
       server.Restart();
-      for (int i = 0; i < 3; ++i) EXPECT_EQ(Get(fPort, "/ZvACTION/WebFirm/7").status, 503);
-    });
-  }
+    }
+  });
 }
 
-TEST_F(WebServerTest, ServesTheNewDesignBehindAnUpdateWhereItConnectsAgain) {
-  const std::string text = Sample(
-      "method \"Price\" from price.txt\n"
-      "resource 'AUre' -1 hex 00000001\nresource 'wasw' -101 hex 00000001\n");
-  const auto setPrice = [](int price) {
-    std::ofstream(TestHomeFolder() + "/price.txt")
-        << "Send HTML text(Number to text(" << price << "))\n";
-  };
-  setPrice(20);
+// Another one at its place doesn't know who has logged in at the screen.
+TEST_F(WebServerTest, FindsNoPageMissingBecauseTheServerRefusesIt) {
+  std::string text = Sample("resource 'dusr' -1 hex 00000002\n");
+  constexpr std::string_view kDesigner = "user 1 \"Designer\"";
+  text.insert(text.find(kDesigner) + kDesigner.size(), " password \"secret\"");
   ServerProcess server(text);
-  const auto isOpen = [] { return std::filesystem::exists(ScriptFile("open.txt")); };
-  ExpectCleanRun(RunClientWhile(server, "wait \"Companies\"\ntree open.txt\n", isOpen, [&](pid_t) {
-    const auto ask = [&] { return Get(fPort, "/ZvACTION/Price").body; };
-    EXPECT_EQ(ask(), "20");
-    server.Stop();
-    setPrice(25);
-    server.Update(text);
+  Play(server, [&](pid_t) {
+    EXPECT_EQ(Get(fPort, "/ZvACTION/WebFirm/7").status, 200);
+    server.Kill();
     server.Restart();
-    for (const Patience patience; ask() != "25";) {
-      ASSERT_TRUE(patience.Lasts());
-      std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    }
-  }));
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(Get(fPort, "/ZvACTION/WebFirm/7").status, 503);
+  });
 }
 
 TEST_F(WebServerTest, ListensWhereThePreferencesSay) {

@@ -1074,9 +1074,8 @@ TEST_F(WebSessionTest, SendsWhatMethodsWritePieceByPiece) {
 }
 
 TEST_F(WebSessionTest, SaysWhenNothingCanBeStored) {
-  ServerProcess server(
-      Sample("resource 'AUre' -1 hex 00000001\nresource 'wasw' -101 hex 00000001\n"));
-  const auto visit = [&](pid_t) {
+  ServerProcess server(Sample());
+  Play(server, [&](pid_t) {
     const std::string action = ActionOf(Open("/ZvMETHOD/WebEdit/7"));
     server.Kill();
     server.Restart();
@@ -1085,17 +1084,12 @@ TEST_F(WebSessionTest, SaysWhenNothingCanBeStored) {
       EXPECT_NE(page.body.find(shown), page.body.npos) << shown << page.body;
     const WebReply end = Post(fPort, ActionOf(page), "ZvField-1-2=Typed&ZvVar.bCancel=Cancel");
     ASSERT_EQ(end.Field("Location"), "/ZvMETHOD/WebEdit/7") << end.body;
-    for (const Patience patience; Get(fPort, "/ZvACTION/WebFirm/7").status != 200;) {
-      ASSERT_TRUE(patience.Lasts());
-      std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    }
     const WebReply again = Open(end.Field("Location"), fCookie);
     for (const char* shown : {"is not stored yet", "Value=\"Typed\""})
       EXPECT_NE(again.body.find(shown), again.body.npos) << shown << again.body;
     EXPECT_EQ(again.body.find("Name=\"ZvField-1-6\" checked"), again.body.npos) << "left off";
     EXPECT_EQ(Post(fPort, ActionOf(again), "ZvField-1-2=Typed&ZvVar.bOK=OK").status, 302);
-  };
-  Play(server, visit, "wait \"Companies\"\nmenu 1703 6\n");  // it runs already
+  });
   server.Stop();
   EXPECT_NE(server.Dump().find("(7, \"Typed\""), std::string::npos);
 }

@@ -171,7 +171,7 @@ void ProposeServer(PView address) {
 
 void WithdrawProposedServer() { gProposedServer.reset(); }
 
-bool ChooseCurrentServerAgain(const UserIdentity& login) {
+bool ChooseCurrentServerAgain() {
   const int16_t component = DefaultNetworkComponent();
   intptr_t session, connection;
   if (ConnectToServerAddress(gCurrentServer.address, session, connection, component) != 0)
@@ -179,8 +179,7 @@ bool ChooseCurrentServerAgain(const UserIdentity& login) {
   CloseNetworkSession(session, component);
   gNextServer = ConnectionFile{.server = {.serverName = gCurrentServer.typedName,
                                           .addressText = gCurrentServer.addressText,
-                                          .kind = GetNetworkComponent(component)->kind},
-                               .login = login};
+                                          .kind = GetNetworkComponent(component)->kind}};
   return true;
 }
 

@@ -19,8 +19,7 @@ bool ProposeServer(VFile& file);    // false: it names none, and the user is tol
 void ProposeServer(PView address);  // of a page, or anything else on the same machine
 void WithdrawProposedServer();
 // Whether the server answers. Then its database is the one that opens when the session begins anew.
-// Without a login the user is asked for it again.
-bool ChooseCurrentServerAgain(const UserIdentity& login = {});
+bool ChooseCurrentServerAgain();
 
 // The dialog. False: the user gave up. The answer is a server that exists. The login that `server`
 // brings along stays only if the user chooses the same one.

@@ -99,12 +99,6 @@ bool IsConnectionBusy() {
   return IsBeingOpened(owner) || IsInUse(owner);
 }
 
-bool IsOnLineOfDatabase() {
-  const std::shared_ptr<ServerConnection>& used = ConnectionOwner().connection;
-  const std::shared_ptr<ServerConnection>& shared = gLinkHost.Application().connection;
-  return used && shared && used->Line() == shared->Line();
-}
-
 int16_t ConnectionHold::Take() {
   Release();
   if (IsCutOff()) return kZvNetConnectionLost;

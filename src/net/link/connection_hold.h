@@ -17,11 +17,6 @@ void ConnectWhenNeeded();
 bool HasYetToConnect();
 bool IsConnectionBusy();  // with the request of another process
 
-// Whether the running process uses the line on which the database was opened. Once that is cut, a
-// newer one is of little use: the server doesn't know there who has logged in, and nobody has told
-// the program of what was designed meanwhile.
-bool IsOnLineOfDatabase();
-
 class HeldConnection;
 
 // Ends with its scope, or with its process.

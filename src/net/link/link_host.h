@@ -43,7 +43,6 @@ struct LinkHost {
   bool (*NextEvent)(EventRecord& event) = [](EventRecord&) { return false; };
 
   bool (*IsShuttingDown)() = [] { return false; };
-  bool (*PublishesDatabase)() = [] { return false; };  // on the web
   // Closes the database and opens one again, on the server that the user chose.
   void (*ReopenDatabase)() = [] {};
 

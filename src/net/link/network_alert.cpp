@@ -17,10 +17,8 @@
 #include "net/link/server_connection.h"
 #include "net/link/server_session.h"
 #include "net/link/unsaved_work.h"
-#include "net/link/user_host.h"
 #include "platform/base/clock.h"
 #include "platform/base/memory.h"
-#include "platform/ui/ui_host.h"
 #include "resources/net/link.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
@@ -114,26 +112,6 @@ Answer AskHowToGoOn(const Failure& failure) {
   return answer;
 }
 
-// Nobody may sit at a program that publishes the database, and its visitors wait. It goes on trying
-// until somebody stops that. What he has typed there waits for him.
-bool ReopensByItself(const Failure& failure) {
-  constexpr int32_t kPause = 2 * kTicksPerSecond;
-  const bool mayReopen =
-      gCurrentServer.reconnects && failure.IsSessionGone() && gLinkHost.PublishesDatabase();
-  if (!mayReopen || IsThereUnsavedWork() || !TextOfUnsavedWork().empty()) return false;
-  const UserIdentity login = gUserHost.Identity(gLinkHost.Application().process);
-  gDialogHost.OpenProgress({.title = GetIndexedString(kServerIsSilentText)});
-  const auto isStopped = [] {
-    HostRelax();
-    return MustDialogsEnd() || !gDialogHost.UpdateProgress(0, 1);
-  };
-  bool isBack = ChooseCurrentServerAgain(login);
-  while (!isBack && !WaitYielding(isStopped, kPause) && !MustDialogsEnd())
-    isBack = ChooseCurrentServerAgain(login);
-  gDialogHost.CloseProgress();
-  return isBack;
-}
-
 // The running method ends, and its process with it.
 void GiveUpProcess(int32_t error) {
   gProcesses.RequestStop(gProcesses.Current());
@@ -145,7 +123,7 @@ void ShowAlert(const Failure& failure) {
   LinkState& process = gLinkHost.Current();
   process.alertShowing = true;
   gProcesses.SetExclusive(true);
-  const Answer answer = ReopensByItself(failure) ? Answer::kReopen : AskHowToGoOn(failure);
+  const Answer answer = AskHowToGoOn(failure);
   gProcesses.SetExclusive(false);
   if (answer == Answer::kReopen) gLinkHost.ReopenDatabase();
   if (answer == Answer::kReopen || answer == Answer::kQuit) gLinkHost.QuitWithoutServer();

@@ -1,6 +1,7 @@
 #include "net/link/request_sender.h"
 
 #include <cstdlib>
+#include <memory>
 #include <tuple>
 
 #include "net/components/network_call.h"
@@ -9,6 +10,7 @@
 #include "net/link/link_host.h"
 #include "net/link/request_link.h"
 #include "net/link/request_log.h"
+#include "net/link/server_connection.h"
 #include "platform/base/clock.h"
 
 namespace zv {
@@ -56,24 +58,26 @@ int16_t TakeConnection(ConnectionHold& connection) {
   return 0;
 }
 
-// What goes over a newer line tells nothing of the one on which the program hears of changes.
-void NoteExchange() {
-  if (!gLinkHost.Application().connection || IsOnLineOfDatabase()) NoteServerExchange();
+// What goes over a newer line, as for visitors behind a restart of the server, tells nothing of the
+// one on which the program hears of changes.
+void NoteExchange(const ConnectionHold& connection) {
+  const std::shared_ptr<ServerConnection>& shared = gLinkHost.Application().connection;
+  if (!shared || connection->Line() == shared->Line()) NoteServerExchange();
 }
 
 // What nobody waits for is left out while the server doesn't answer.
 bool IsReadyToSend(ConnectionHold& connection) {
   if (gLinkHost.Current().alertShowing || TakeConnection(connection) != 0) return false;
-  NoteExchange();
+  NoteExchange(connection);
   return true;
 }
 
 ServerReply SendOnce(ConnectionHold& connection, const ServerRequest& request) {
   if (gLinkHost.Current().alertShowing) return ServerReply(kZvNetConnectionLost);
   if (const int16_t error = TakeConnection(connection); error != 0) return ServerReply(error);
-  NoteExchange();
+  NoteExchange(connection);
   ServerReply reply = AskPatiently(*connection, request);
-  NoteExchange();
+  NoteExchange(connection);
   return reply;
 }
 

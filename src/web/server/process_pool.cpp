@@ -90,12 +90,6 @@ void ForgetVisitor() {
   gWebProcess->isForgetting = false;
 }
 
-// A session keeps what its visitor has entered, and tells him that it isn't stored.
-bool MayServe() {
-  const auto& request = gWebProcess->visitor.request;
-  return HasServer() || (request && !request->SessionKey().empty());
-}
-
 void RunWebProcess(WebVisitor visitor, bool mayUseLanguage) {
   TaskUser& user = *CurrentTaskUser();
   WebProcessState& state = *gWebProcess;
@@ -105,7 +99,7 @@ void RunWebProcess(WebVisitor visitor, bool mayUseLanguage) {
   state.visitor = std::move(visitor);
   if (mayUseLanguage && HasServer()) BecomeDefaultWebUser();
   do {
-    MayServe() ? ServeVisitor() : RefuseVisitor();
+    HasServer() ? ServeVisitor() : RefuseVisitor();
     if (!HasServer()) EndIdleWebProcesses();  // which have lost it, too
     user.name = GetIndexedString(kWebConnectionText);
     if (mayUseLanguage && !gWebServer.isStopping) ForgetVisitor();

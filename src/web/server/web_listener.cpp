@@ -242,12 +242,12 @@ void WebListenerProcess() {
       ServeArrived();
     }
   }
-  EndWebListener(process);
+  EndWebListener();
 }
 
-void EndWebListener(ProcessNumber process) {
-  if (process != gWebServer.listener) return;
-  if (gWebListener.process == process) StopListening(kServiceName, gWebServer.component);
+void EndWebListener() {
+  if (gWebListener.process == gWebServer.listener)
+    StopListening(kServiceName, gWebServer.component);
   CloseArriving();
   CloseWebLog();
   gWebPageCache.FreeAll();

@@ -3,8 +3,6 @@
 
 #include <cstdint>
 
-#include "toolbox/core/processes.h"
-
 namespace zv {
 
 // The main function of the process, which ends when the server stops.
@@ -12,7 +10,7 @@ void WebListenerProcess();
 
 // What it leaves, also when it is cut off because the database's server is lost: the next database
 // is published by another one.
-void EndWebListener(ProcessNumber process);
+void EndWebListener();
 
 // What came of its latest start: errors of the two ports, plain and encrypted.
 struct WebListenResult {

@@ -6,8 +6,9 @@
 
 #include "lang/interp/process/task_user.h"
 #include "net/components/stream_calls.h"
-#include "net/link/connection_hold.h"
+#include "net/link/link_host.h"
 #include "net/link/server_connection.h"
+#include "users/access/user_tables.h"
 #include "web/server/web_hooks.h"
 #include "web/server/web_server.h"
 #include "web/server/web_settings.h"
@@ -28,6 +29,14 @@ int32_t SendReply(VWebContext& context, std::string_view body) {
   return WebSendBytes(bytes);
 }
 
+// With passwords the server trusts a client on the line on which its user has logged in. Once that
+// is cut, a new one leads to refusals only.
+bool IsTrustedByServer(const ServerConnection& connection) {
+  const auto tables = CurrentUserTables();
+  const std::shared_ptr<ServerConnection>& shared = gLinkHost.Application().connection;
+  return !tables || !tables->NeedsPasswords() || (shared && shared->Line() == connection.Line());
+}
+
 void BeginRawReply(VWebContext& context, std::string_view& bytes, bool inChunks) {
   RawReply& raw = context.raw;
   bytes.remove_prefix(context.reply.Parse(bytes));
@@ -44,7 +53,7 @@ bool IsSecureWebConnection() { return gWebProcess->visitor.isSecure; }
 bool HasServer() {
   if (!gWebProcess->mayUseLanguage) return true;
   const std::shared_ptr<ServerConnection>& connection = CurrentTaskUser()->link.connection;
-  return connection && connection->Failure() == 0 && IsOnLineOfDatabase();
+  return connection && connection->Failure() == 0 && IsTrustedByServer(*connection);
 }
 
 int32_t WebSendBytes(std::string_view bytes) {

@@ -6,7 +6,6 @@
 #include "lang/interp/scheduler/web_listener.h"
 #include "net/components/component_table.h"
 #include "net/link/database_steps.h"
-#include "net/link/link_host.h"
 #include "platform/base/clock.h"
 #include "platform/ui/outer.h"
 #include "plugins/host_entry.h"
@@ -126,7 +125,6 @@ void TestWebServer() {
 
 void InstallWebServer() {
   RegisterHostServices(kWebServices);
-  gLinkHost.PublishesDatabase = [] { return gWebServer.listener != 0; };
   InstallWebHooks();
   InstallPageTags();
   InstallMethodErrors();
@@ -148,7 +146,11 @@ void InstallWebServer() {
     return true;
   });
   InstallWebParameters();
-  AtProcessEnd(kReleaseWebStep, EndWebListener);
+  AtProcessEnd(kReleaseWebStep, [](ProcessNumber process) {
+    if (process != gWebServer.listener) return;
+    EndWebListener();  // a lost server has cut it off
+    ShowInMenu();
+  });
   AtDatabaseClose(kStopRegisteredClientStep, [](bool) { StopWebServer(); });
   AtMemoryPressure(kFreeWebPages, [](int32_t) {
     EndIdleWebProcesses();
