@@ -58,7 +58,8 @@ bool VFormListContext::FollowSelection(ScrollRequest& scroll) {
   }
   if (!FollowStamp()) return false;
   ClearHighlight(false);
-  if (isOther) scroll = {ScrollRequest::kRowToTop, 0};
+  // A row that is being entered would be left.
+  if (isOther && fEnteredRow == kNoRow) scroll = {ScrollRequest::kRowToTop, 0};
   return true;
 }
 
