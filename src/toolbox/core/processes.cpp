@@ -134,5 +134,6 @@ void SharedCounter::ReleaseAllOf(ProcessNumber process) {
 
 ProcessValueKeeper::~ProcessValueKeeper() { Values().RemoveAll(this); }
 void ProcessValueKeeper::NoteMadeFor(ProcessNumber process) { Values().Add(process, this); }
+void ProcessValueKeeper::NoteGoneFor(ProcessNumber process) { Values().Remove(process, this); }
 
 }  // namespace zv

@@ -41,7 +41,7 @@ struct Processes {
   void (*Pause)(ProcessNumber) = [](ProcessNumber) {};
   void (*Resume)(ProcessNumber) = [](ProcessNumber) {};
   void (*RequestStop)(ProcessNumber) = [](ProcessNumber) {};
-  void (*SetExclusive)(bool) = [](bool) {};  // no other process runs while the caller holds this
+  void (*SetExclusive)(bool) = [](bool) {};   // no other process runs while the caller holds this
   bool (*MaySwitch)() = [] { return true; };  // false: yields would come straight back
 
   // The running process gets no turn while the word is above 0; null ends that. The word must not
@@ -128,6 +128,7 @@ class ProcessValueKeeper {
  protected:
   virtual ~ProcessValueKeeper();
   void NoteMadeFor(ProcessNumber process);
+  void NoteGoneFor(ProcessNumber process);
 };
 
 // A value of its own for each process, made at first use and destroyed when the process ends.
@@ -143,8 +144,9 @@ class PerProcess final : public ProcessValueKeeper {
   }
 
   void Destroy(ProcessNumber process) override {
-    std::unique_ptr<T> last;  // its destructor may ask for the value again
-    if (Of(process)) last = std::move(fValues[process]);
+    if (!Of(process)) return;
+    const std::unique_ptr<T> last = std::move(fValues[process]);
+    NoteGoneFor(process);  // before its destructor, which may ask for the value again
   }
 
  private:

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <string>
 
 #include "platform/base/clock.h"
@@ -112,6 +113,20 @@ TEST_F(ProcessesTest, ValuesBelongToOneProcessAndEndNewestFirst) {
   DestroyProcessValues(1);
   EXPECT_EQ(gEnds, "ba");
   EXPECT_NE(a.Of(3), nullptr);
+}
+
+// As those of the web server's visitors do: a process serves thousands of them.
+TEST_F(ProcessesTest, EndsQuicklyWhateverHasBeenMadeAndDestroyedBefore) {
+  PerProcess<int> value;
+  const auto begin = std::chrono::steady_clock::now();
+  for (int i = 0; i < 100'000; ++i) {
+    for (gRunning = 1; gRunning <= 2; ++gRunning) {
+      ++*value;
+      value.Destroy(gRunning);
+    }
+  }
+  for (const ProcessNumber process : {1, 2}) DestroyProcessValues(process);
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(5));
 }
 
 }  // namespace
