@@ -60,6 +60,7 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
       case Place::kFaultCode: SetFaultCode(Lower(std::u16string(wide).c_str())); break;
       case Place::kFaultText: fEnvelope.faultText += ProgramText(wide); break;
       case Place::kPart:
+      case Place::kReferenced:
         if (fCurrent && !fCurrent->isArray) fCurrent->text += TakeText(wide);
         break;
       case Place::kItem:
@@ -79,7 +80,7 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
     kFaultText,
     kMethod,
     kPart,
-    kReferenced,  // an array that a part refers to
+    kReferenced,  // the value of a part that refers to it
     kItem,
     kIgnored,
   };
@@ -139,9 +140,11 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
     for (const Reference& reference : fReferences) {
       if (!EqualIgnoringCase(reference.id, wanted)) continue;
       fCurrent = &fEnvelope.parts[reference.part];
-      for (XMLSize_t i = 0; i < attributes.getLength(); ++i)
-        if (Contains(Lower(attributes.getLocalName(i)), "arraytype"))
-          MakeArray(attributes.getValue(i));
+      for (XMLSize_t i = 0; i < attributes.getLength(); ++i) {
+        const std::string name = Lower(attributes.getLocalName(i));
+        if (name != "href")
+          TakeAttribute(name, ProgramText(attributes.getURI(i)), attributes.getValue(i));
+      }
       return Place::kReferenced;
     }
     return Place::kIgnored;

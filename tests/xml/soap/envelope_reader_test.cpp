@@ -54,6 +54,13 @@ TEST(EnvelopeReaderTest, ResolvesReferencesAndSkipsTheNameOfTheResult) {
   EXPECT_EQ(read.parts[0].type, kZvLongintArray);
   EXPECT_EQ(read.parts[0].items, (std::vector<std::string>{"4", "5"}));
 
+  const SoapEnvelope single =
+      SoapParseEnvelope(Envelope("<m:r xmlns:m='u'><name>Ann</name><amount href='#id0'/></m:r>"
+                                 "<multiRef id='id0' xsi:type='xsd:double'>5.5</multiRef>"));
+  ASSERT_EQ(single.parts.size(), 2u);
+  EXPECT_EQ(single.parts[1].type, kZvReal);
+  EXPECT_EQ(single.parts[1].text, "5.5");
+
   const SoapEnvelope rpc = SoapParseEnvelope(
       Envelope("<m:r xmlns:m='u'><rpc:result xmlns:rpc='http://www.w3.org/2003/05/soap-rpc'>x"
                "</rpc:result><x>7</x></m:r>",
