@@ -51,6 +51,7 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
   void endElement(const XMLCh* const, const XMLCh* const, const XMLCh* const) override {
     const Place place = fPlaces.back();
     fPlaces.pop_back();
+    if (place == Place::kReferenced) ShareReferenced();
     if (place == Place::kPart || place == Place::kReferenced) fCurrent = nullptr;
   }
   void characters(const XMLCh* const text, const XMLSize_t length) override {
@@ -119,7 +120,7 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
       case Place::kFaultText: return Place::kFaultText;  // 1.2 has one element for each language
       case Place::kMethod: return EnterPart(uri, localName, attributes);
       case Place::kPart:
-      case Place::kReferenced: return EnterItem(name);
+      case Place::kReferenced: return EnterItem(name, attributes);
       case Place::kItem:
         Refuse("Struct and bidimensionnals Arrays are not supported in this version.");
         break;
@@ -136,9 +137,9 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
 
   // Parts that refer to nothing that comes stay empty.
   Place EnterReferenced(const XMLCh* id, const xercesc::Attributes& attributes) {
-    const std::string wanted = ProgramText(id);
+    fReferencedId = ProgramText(id);
     for (const Reference& reference : fReferences) {
-      if (!EqualIgnoringCase(reference.id, wanted)) continue;
+      if (!EqualIgnoringCase(reference.id, fReferencedId)) continue;
       fCurrent = &fEnvelope.parts[reference.part];
       for (XMLSize_t i = 0; i < attributes.getLength(); ++i) {
         const std::string name = Lower(attributes.getLocalName(i));
@@ -148,6 +149,20 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
       return Place::kReferenced;
     }
     return Place::kIgnored;
+  }
+
+  // Values that are the same may come once, for all parts that refer to them.
+  void ShareReferenced() {
+    std::erase_if(fReferences, [this](const Reference& reference) {
+      if (!EqualIgnoringCase(reference.id, fReferencedId)) return false;
+      SoapPart& part = fEnvelope.parts[reference.part];
+      if (&part != fCurrent) {
+        const std::string name = std::move(part.name);
+        part = *fCurrent;
+        part.name = name;
+      }
+      return true;
+    });
   }
 
   Place EnterPart(const std::string& uri, const XMLCh* localName,
@@ -200,13 +215,13 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
 
   // An array has as many items as come, up to the number that the sender gave. Plain documents
   // don't say that one begins.
-  Place EnterItem(const std::string& name) {
+  Place EnterItem(const std::string& name, const xercesc::Attributes& attributes) {
     if (!fCurrent) return Place::kIgnored;
     if (!fCurrent->isArray && name == "item") {
       fCurrent->isArray = true;
       fMostItems = fBytes;
     }
-    if (!fCurrent->isArray) {
+    if (!fCurrent->isArray || Find(attributes, "href")) {
       Refuse("Complex types are not parsed in this version.");
       return Place::kIgnored;
     }
@@ -243,6 +258,7 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
   const size_t fBytes;
   std::vector<Place> fPlaces;
   std::vector<Reference> fReferences;
+  std::string fReferencedId;
   SoapPart* fCurrent = nullptr;
   size_t fMostItems = 0;
   bool fTakesItem = false;

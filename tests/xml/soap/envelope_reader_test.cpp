@@ -61,6 +61,14 @@ TEST(EnvelopeReaderTest, ResolvesReferencesAndSkipsTheNameOfTheResult) {
   EXPECT_EQ(single.parts[1].type, kZvReal);
   EXPECT_EQ(single.parts[1].text, "5.5");
 
+  const SoapEnvelope same = SoapParseEnvelope(Envelope(
+      "<m:r xmlns:m='u'><article href='#id0'/><name>Ann</name><quantity href='#id0'/></m:r>"
+      "<multiRef id='id0' xsi:type='xsd:int'>3</multiRef>"));
+  ASSERT_EQ(same.parts.size(), 3u);
+  EXPECT_EQ(same.parts[0].text + same.parts[1].text + same.parts[2].text, "3Ann3");
+  EXPECT_EQ(same.parts[2].name, "quantity");
+  EXPECT_EQ(same.parts[2].type, kZvLongint);
+
   const SoapEnvelope rpc = SoapParseEnvelope(
       Envelope("<m:r xmlns:m='u'><rpc:result xmlns:rpc='http://www.w3.org/2003/05/soap-rpc'>x"
                "</rpc:result><x>7</x></m:r>",
@@ -104,6 +112,8 @@ TEST(EnvelopeReaderTest, RefusesWhatItCantUse) {
            {"<a", SoapEnvelope::kMalformed},
            {"<!DOCTYPE a><a/>", SoapEnvelope::kMalformed},
            {Envelope("<m><p><x>1</x></p></m>"), SoapEnvelope::kUnsupported},
+           {Envelope("<m><p SOAP-ENC:arrayType='xsd:int[1]'><i href='#1'/></p></m><v id='1'>5</v>"),
+            SoapEnvelope::kUnsupported},
            {Envelope("<m><p SOAP-ENC:arrayType='xsd:int[2000000000]'><i>1</i></p></m>"),
             SoapEnvelope::kUnsupported},
            {"<other/>", SoapEnvelope::kNone}}) {
