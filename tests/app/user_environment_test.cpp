@@ -536,6 +536,47 @@ End if
   for (const char* name : {"Rio", "Avila", "Oslo"}) EXPECT_TRUE(Has(dump, name));
 }
 
+// The list is shorter than before, and follows when the row is left.
+TEST(UserEnvironment, ARowAtTheEndIsEnteredToItsEndWhenItsMethodDeletesAnother) {
+  std::ofstream firms(TestHomeFolder() + "/firms.csv");
+  firms << "ID,Name\n";
+  for (int id = 1; id <= 60; ++id) firms << id << ",Rio\n";
+  firms.close();
+  std::ofstream(TestHomeFolder() + "/list.form") << R"(form "List"
+markers header 0 detail 24 break 24 footer 24
+field Name at 2,1 200x18
+field ID at 210,1 60x18
+method Name <<
+If (Form event=20)
+Copy named selection([Firms];"all")
+Push record([Firms])
+Query([Firms];[Firms]ID;=;1)
+Delete selection([Firms])
+Pop record([Firms])
+Use named selection("all")
+End if
+>>
+)";
+  ServerProcess server(std::string(ServerProcess::kSmallDatabase) +
+                       "form 1 \"List\" output from list.form\ndata 1 from firms.csv\n");
+  ExpectCleanRun(server, R"(
+    wait "Firms: 60 of 60"
+    menu "Records" "New Record in List"
+    idle 20
+    type "Oslo"
+    key tab
+    idle 20
+    type "500"
+    png behind_deletion.png
+    key return
+    idle 20
+    png left.png
+    key cmd+q
+  )");
+  server.Stop();
+  EXPECT_TRUE(Has(server.Dump(), "(500, \"Oslo\""));
+}
+
 // The list follows the designer when the row is left.
 TEST(UserEnvironment, ARowIsEnteredToItsEndWhenADesignerSavesTheList) {
   const std::string sample = PrepareSample();

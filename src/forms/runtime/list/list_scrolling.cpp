@@ -84,8 +84,10 @@ bool VFormListContext::FollowOtherSelection() {
 bool VFormListContext::FollowStamp() {
   const int32_t stamp = GetTableContext()->GetSelectionStamp();
   if (std::exchange(fSelectionStamp, stamp) == stamp) return false;
-  UpdateScrollBars(true);
-  ScrollToV(GetScrollV(), true, ScrollDrawing::kLater);  // the selection may end above
+  if (fEnteredRow == kNoRow) {
+    UpdateScrollBars(true);
+    ScrollToV(GetScrollV(), true, ScrollDrawing::kLater);  // the selection may end above
+  }
   return true;
 }
 

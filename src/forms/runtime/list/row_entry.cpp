@@ -194,11 +194,16 @@ bool VFormListContext::EndRowEntry(bool save) {
   if (!GetOwner()) UnloadRelatedToNone();
   AttachRowObjects(false);
   InvalidateRow(fEnteredRow);
-  if (std::exchange(fShowsOldRows, false)) FormFrameInvalRect(*this, GetVisibleRect(true));
+  const bool showedOldRows = std::exchange(fShowsOldRows, false);
+  if (showedOldRows) FormFrameInvalRect(*this, GetVisibleRect(true));
   fEnteredRecordSerial = 0;
   fEnteredRow = fDrawingRow = kNoRow;
   ForgetOpenTable(this);
   fAddedRecord = {};
+  if (showedOldRows) {
+    UpdateScrollBars(true);
+    ScrollToV(GetScrollV(), true, ScrollDrawing::kLater);  // the selection may end above
+  }
   return true;
 }
 
