@@ -99,8 +99,7 @@ TEST(Handbook, ItsOrdersAreAddedUp) {
            {"order.form",
             "form \"Entry\"\nfield ID at 10,10 60x22 default=\"#N\"\n"
             "field Customer at 80,10 60x22\n"
-            "subform Lines at 10,40 400x50 table=Lines list=\"List\"\n"  // the third line scrolls
-                                                                         // it
+            "subform Lines at 10,40 400x50 table=Lines list=\"List\"\n"  // shows two lines
             "button bAdd \"Add\" at 10,170 70x20 action=14\n"
             "button bOpen \"Open\" at 90,170 70x20\n"
             "button bCancel \"Cancel\" at 170,170 70x20 action=cancel\n"
