@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
 #include <cstdio>
 #include <ctime>
@@ -109,20 +110,24 @@ bool Backups::IsDue(const BackupMoment& now) const {
   return due.IsSet() && (!(now < due) || now < before);  // or a clock was wrong once
 }
 
-// A document that can't be read changes nothing.
+// A document that can't be read changes nothing, but it may say that more copies stay.
 void Backups::ReadSettings() {
   const fs::path path = fDatabase.parent_path() / kSettingsFile;
-  std::error_code error;
-  const auto written = fs::last_write_time(path, error);
-  if (!error && written != fRead) {
-    fRead = written;
+  struct stat entry {};
+  const bool isReached = stat(path.c_str(), &entry) == 0;
+  const bool isMissing = !isReached && (errno == ENOENT || errno == ENOTDIR);
+  const std::pair changed(entry.st_ctim.tv_sec, entry.st_ctim.tv_nsec);  // also by new rights
+  if (!isMissing && changed != fRead) {
+    fRead = changed;
     BackupSettings read = fSettings;
     VText problem;
     VFile file{VText(PView(ColonPathOf(path)))};
-    if (ReadBackupSettings(file, GetDatabase(), read, problem)) {
+    if (isReached && ReadBackupSettings(file, GetDatabase(), read, problem)) {
       fSettings = std::move(read);
     } else {
-      std::fprintf(stderr, "%s can't be read; backups go on as before\n", path.c_str());
+      fSettings.keepsSets = fSettings.erasesFirst = false;
+      std::fprintf(stderr, "%s can't be read; backups go on as before, and all copies stay\n",
+                   path.c_str());
     }
   }
   FindLastSet();

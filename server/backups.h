@@ -6,10 +6,12 @@
 // dates are those of the database in them.
 
 #include <atomic>
+#include <ctime>
 #include <filesystem>
 #include <functional>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "server/backup_sets.h"
@@ -61,7 +63,7 @@ class Backups {
   const BackupSets fSets;
   const bool fIsOn;
   BackupSettings fSettings;
-  std::filesystem::file_time_type fRead{};  // the settings' own time
+  std::pair<time_t, long> fRead{-1, 0};  // when the settings' document had changed
   BackupMoment fLastTry;
   int fFailures = 0;
 

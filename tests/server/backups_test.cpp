@@ -98,6 +98,27 @@ TEST(Backups, KeepTheLastThreeOfEachKind) {
   EXPECT_EQ(database.Sets(), (Names{"0001", "by hand 0003", "by hand 0004", "by hand 0005"}));
 }
 
+// Somebody may have asked for many more of them.
+TEST(Backups, AllStayWhileTheirPlanCannotBeRead) {
+  const Fixture database;
+  const fs::path plan = database.path.parent_path() / "Preferences/Backup/Backup.xml";
+  WriteSettings(database.path, database.path.parent_path());
+  const std::string text = TextOf(plan);
+  WriteText(plan, text.substr(0, text.size() / 2));
+  const TestServer server(database.path, database.options);
+  TestClient client(server);
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(client.Ask(kBackUp).status, 0);
+  EXPECT_EQ(database.Sets().size(), 5u);
+
+  WriteText(plan, text);
+  EXPECT_EQ(client.Ask(kBackUp).status, 0);
+  EXPECT_EQ(database.Sets().size(), 4u);
+  fs::remove(plan);
+  fs::create_symlink(plan.filename(), plan);  // can't be reached
+  EXPECT_EQ(client.Ask(kBackUp).status, 0);
+  EXPECT_EQ(database.Sets().size(), 5u);
+}
+
 // Their disk has failed, or isn't mounted: nobody may notice for days.
 TEST(Backups, KeepTheLastFilesThatTheyHave) {
   const Fixture database;
