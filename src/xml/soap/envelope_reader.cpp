@@ -151,12 +151,21 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
     return Place::kIgnored;
   }
 
-  // Values that are the same may come once, for all parts that refer to them.
+  // Values that are the same may come once, for all parts that refer to them. A long one would fill
+  // the memory.
   void ShareReferenced() {
-    std::erase_if(fReferences, [this](const Reference& reference) {
+    constexpr size_t kMostShared = size_t{64} << 20;  // bytes, in all
+    size_t size = fCurrent->text.size();
+    for (const std::string& item : fCurrent->items) size += sizeof item + item.size();
+    std::erase_if(fReferences, [this, size](const Reference& reference) {
       if (!EqualIgnoringCase(reference.id, fReferencedId)) return false;
       SoapPart& part = fEnvelope.parts[reference.part];
       if (&part != fCurrent) {
+        fShared += size;
+        if (fShared > kMostShared) {
+          Refuse("The message is too deep or too large.");
+          return true;
+        }
         const std::string name = std::move(part.name);
         part = *fCurrent;
         part.name = name;
@@ -259,6 +268,7 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
   std::vector<Place> fPlaces;
   std::vector<Reference> fReferences;
   std::string fReferencedId;
+  size_t fShared = 0;
   SoapPart* fCurrent = nullptr;
   size_t fMostItems = 0;
   bool fTakesItem = false;

@@ -141,5 +141,20 @@ TEST(EnvelopeReaderTest, SurvivesDamage) {
   }
 }
 
+// Whoever sends a long list once and refers to it a hundred times would fill the memory.
+TEST(EnvelopeReaderTest, SharesNoMoreThanAMessageMayHold) {
+  const auto read = [](int parts, int items) {
+    std::string text = "<m:r xmlns:m='u'>", list;
+    for (int i = 0; i < parts; ++i) text += "<a href='#i'/>";
+    for (int i = 0; i < items; ++i) list += "<i/>";
+    return SoapParseEnvelope(
+        Envelope(text + "</m:r><v id='i' SOAP-ENC:arrayType='xsd:int[]'>" + list + "</v>"));
+  };
+  const SoapEnvelope few = read(3, 20000);
+  EXPECT_EQ(few.problem, SoapEnvelope::kNone);
+  EXPECT_EQ(few.parts.at(2).items.size(), 20000u);
+  EXPECT_EQ(read(99, 250000).problem, SoapEnvelope::kUnsupported);
+}
+
 }  // namespace
 }  // namespace zv
