@@ -1237,5 +1237,39 @@ End if
     EXPECT_TRUE(Has(dump, R"((9, "Bergen+", 1,)") && Has(dump, R"((1, "Brazil+"))")) << dump;
 }
 
+// The same where it has failed halfway: nothing is stored then, and the next OK runs it again.
+TEST_F(KeptDataTest, AFormWhoseMethodHasFailedHalfwayIsNotStored) {
+  const std::pair<const char*, const char*> failures[] = {
+      {"vWrong:=\"a\"+1", "wait \"Runtime Error\"\nclick obj \"bAbort\"\ngone \"Runtime Error\"\n"},
+      {"Query([People];[People]ID;=;2)\n[People]ID:=1\nSave record([People])", "key return\n"},
+  };
+  for (const auto& [line, answer] : failures) {
+    const std::string form = std::string(R"(
+field ID at 330,10 60x22
+method <<
+If (Form event=3)
+[Countries]Land:=[Countries]Land+"+"
+[Firms]Name:=[Firms]Name+"+"
+If ([Firms]ID=8)
+)") + line + "\nEnd if\n[Firms]Name:=[Firms]Name+\"!\"\nEnd if\n>>\n";
+    const std::string dump = Work(std::string(R"(
+    click obj "Name" 1 x2
+    wait obj "bOK"
+    click obj "ID"
+    key cmd+a
+    type "8"
+    click obj "bOK"
+)") + answer + R"(    click obj "ID"
+    key cmd+a
+    type "9"
+    click obj "bOK"
+    gone obj "bOK"
+)",
+                                  "", "", form.c_str());
+    EXPECT_TRUE(Has(dump, "+!\", 1,") && !Has(dump, "++") && Has(dump, R"((1, "Brazil+"))"))
+        << dump;
+  }
+}
+
 }  // namespace
 }  // namespace zv

@@ -7,6 +7,7 @@
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "lang/interp/process/runtime_error.h"
 #include "lang/interp/scheduler/record_locks.h"
 #include "net/link/process_status.h"
 
@@ -88,7 +89,13 @@ bool EntryRecord::Store(OwnTransaction transaction) {
     fEntry.entryRejected = fEntry.methodsFailed = false;
     typed.NoteBeforeSave(fEntry.tableNumber);
     changesBefore = CountRecordChanges();
-    KeepDuring([this] { fEntry.DispatchFormEvent(kEventValidate); });
+    KeepDuring([&] {
+      const int32_t errorsBefore = CountShownErrors();
+      fEntry.DispatchFormEvent(kEventValidate);
+      const bool isAborted = PendingRuntimeError() != 0 && CountShownErrors() != errorsBefore;
+      // What they have stored themselves, they would store again.
+      if (isAborted && CountRecordChanges() == changesBefore) fEntry.methodsFailed = true;
+    });
     return isValid = !fEntry.entryCancelled && fEntry.MayBeAccepted();
   };
   // Half of what was changed would be stored, and nobody would hear of the rest.
@@ -99,7 +106,7 @@ bool EntryRecord::Store(OwnTransaction transaction) {
   const std::vector<TableState*> modified = ModifiedTables(fEntry.tableNumber);
   if (!SaveCurrentRecordAndRelated(fEntry.tableNumber, validate, true)) {
     // The methods run again before the next try, and would add to a balance twice.
-    if (isValid && CountRecordChanges() == changesBefore)
+    if ((isValid || fEntry.methodsFailed) && CountRecordChanges() == changesBefore)
       typed.BringBackRefused(fEntry.tableNumber);
     return false;
   }
