@@ -198,5 +198,85 @@ data 3 from countries.csv
   EXPECT_NE(dump.find("(7, \"Peru\", 6)"), dump.npos) << dump;
 }
 
+// A customer 0 would own all orders that name nobody.
+TEST(RefusedWork, OnTheNumberOfANewRecordLeavesNoneWithoutIt) {
+  const std::string home = TestHomeFolder() + "/";
+  std::ofstream(home + "firm.form") << R"(form "Entry"
+field ID at 10,10 60x22 readonly default="#N"
+field Name at 80,10 60x22
+subform Orders at 10,40 300x110 table=Orders list="List"
+button bCancel "Cancel" at 10,170 70x20 action=cancel
+default bFine "OK" at 90,170 70x20 action=accept
+)";
+  std::ofstream(home + "rows.form") << R"(form "List"
+markers header 0 detail 20 break 20 footer 40
+field ID at 6,2 60x16 readonly default="#N"
+field Amount at 76,2 100x16
+)";
+  std::ofstream(home + "add.txt") << "Add record([Firms])\n";
+  std::ofstream(home + "firms.csv") << "ID,Name\n1,Ann\n";
+  ServerProcess server(R"(
+database "Bills"
+start user
+table 1 "Firms"
+  field 1 "ID" longint unique
+  field 2 "Name" alpha 10
+table 2 "Orders"
+  field 1 "ID" longint unique
+  field 2 "Firm" longint -> 1.1 auto-one auto-many copy
+  field 3 "Amount" longint
+form 1 "Entry" input from firm.form
+form 2 "List" output from rows.form
+method "Add" from add.txt
+user 1 "Designer" window 24 72 560 400
+user 2 "Administrator"
+data 1 from firms.csv
+)");
+  const std::string refusals[] = {"88 -10605", ""};
+  size_t next = 0;
+  ExpectCleanRun(RunClientWithPause(server, std::string(kAutomaticTransactions) + R"(
+    wait "Firms: 1 of 1"
+    menu "Records" "New Record"
+    wait obj "bFine"
+    click obj "Name"
+    type "Bob"
+    pause
+    click obj "bFine"              # stores him; the next one gets no number
+    key return
+    key return                     # once more, by mistake
+    wait "Firms: 2 of 2"
+    gone obj "bFine"
+    menu "Records" "New Record"
+    key return
+    gone obj "bFine"
+)" + ExecuteMethod("Add") + R"(
+    key return
+    gone obj "bFine"
+    click "Firms: 2 of 2" 60 30 x2
+    wait obj "bFine"
+    menu "Records" "Add Row"
+    key return
+    idle 10
+    png no_number.png
+    click obj "bFine"
+    gone obj "bFine"
+    pause
+    menu "Records" "New Record"
+    wait obj "bFine"
+    click obj "Name"
+    type "Zoe"
+    click obj "bFine"
+    click obj "bCancel"
+    wait "Firms: 3 of 3"
+    key cmd+q
+  )",
+                                    [&](pid_t) { server.Refuse(refusals[next++]); }));
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find("(2, \"Bob\")"), dump.npos) << dump;
+  EXPECT_NE(dump.find("(3, \"Zoe\")"), dump.npos) << dump;
+  EXPECT_EQ(dump.find("(0, "), dump.npos) << dump;
+}
+
 }  // namespace
 }  // namespace zv

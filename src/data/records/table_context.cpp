@@ -178,8 +178,9 @@ bool VDBTableContext_Table::CreateRecord(const std::function<void()>& prepare) {
   AskForSequence(static_cast<int16_t>(-table));
   LoadRecord(kNewRecord, table, {.manyToOne = true});
   CopyRelatedFieldValues(table);
+  RecordAbortFlag() = false;
   if (prepare) prepare();
-  const bool isSaved = SaveCurrentRecord(table);
+  const bool isSaved = !RecordAbortFlag() && SaveCurrentRecord(table);
   if (isSaved) {
     AddToSelection(table, fState.record);
     fState.position = fState.selectionCount - 1;

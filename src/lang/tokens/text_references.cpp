@@ -169,7 +169,7 @@ StampedText StampOf(char letter, TableDefinition definition) {
       const TableDefinition table = FindOwningTable(definition);
       const std::optional<int32_t> number =
           table ? NextSequenceNumber(table->number) : std::nullopt;
-      return {number ? std::to_string(*number) : std::string(), kZvText};
+      return number ? StampedText{std::to_string(*number)} : StampedText{{}, kZvUndefined};
     }
     default: return {};
   }

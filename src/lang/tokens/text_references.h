@@ -31,7 +31,7 @@ bool HasTextReference(std::string_view text);
 // number.
 struct StampedText {
   std::string text;
-  uint8_t type = kZvText;  // of the value that it stands for
+  uint8_t type = kZvText;  // of the value that it stands for; kZvUndefined: the number was refused
 };
 StampedText InsertDefaultValueStamp(std::string_view text, TableDefinition definition);
 

@@ -135,6 +135,12 @@ void VFormObject_Control::ApplyDefaultValue() {
     return;
   StampedText stamped = InsertDefaultValueStamp(
       fControl.entry->defaultValue.View(), fActive ? GetContext().GetTable() : info.definition);
+  // The server has refused the record's number, and the user knows. Rows aren't made then.
+  if (stamped.type == kZvUndefined) {
+    EntryHost* host = IsInRowBand(false) ? nullptr : GetEntryHost();
+    if (host) host->EndEntry(false);
+    return;
+  }
 
   TypedValue shown;
   if (fActive) {

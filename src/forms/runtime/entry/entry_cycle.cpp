@@ -77,6 +77,14 @@ void RunLoadEvent(saisierec& entry) {
   entry.window.CloseWindowsOfMethods();
 }
 
+void BeginEntry(saisierec& entry) {
+  if (entry.entryDone) return;  // a new record has got no number
+  RunLoadEvent(entry);
+  if (!entry.window.IsOpen()) return;  // a method has closed it
+  entry.window.FitWindow();
+  entry.pages.BeginInput();
+}
+
 void ShowForm(saisierec& entry) {
   entry.record.MarkTable();
   entry.SetCurrentPage(entry.startPage > 0 ? entry.startPage : 1);
@@ -91,10 +99,7 @@ void ShowForm(saisierec& entry) {
     if (VUserSet* highlighted = list->GetHighlightSet()) highlighted->Clear();
     UnloadCurrentRecord(entry.tableNumber);
   }
-  RunLoadEvent(entry);
-  if (!entry.window.IsOpen()) return;  // a method has closed it
-  entry.window.FitWindow();
-  entry.pages.BeginInput();
+  BeginEntry(entry);
 }
 
 void RememberWindowPosition(saisierec& entry) {
@@ -140,10 +145,7 @@ void RecordEntryDoNewCycle(saisierec& entry) {
   entry.GoOnWithEntry();
   if (!entry.IsListForm()) entry.pages.ScrollToOrigin();
   entry.PrepareObjectsForRecord();
-  RunLoadEvent(entry);
-  if (!entry.window.IsOpen()) return;
-  entry.window.FitWindow();
-  entry.pages.BeginInput();
+  BeginEntry(entry);
 }
 
 void RecordEntryDoClose(saisierec& entry) {

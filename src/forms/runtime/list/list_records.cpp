@@ -267,7 +267,7 @@ bool RecordEntryOpenChildEntry(saisierec& entry, VDBTableContext& records,
   entry.child.SetChanging(false);
 
   RecordEntrySendMessage(child, kFormOpened);
-  if (child.formLoaded) return true;
+  if (child.formLoaded && !child.entryCancelled) return true;
   FollowCancel(entry, ListOfChild(entry));
   return false;
 }
@@ -285,7 +285,9 @@ bool RecordEntryReloadChildEntry(saisierec& entry, bool isNew) {
   RecordEntrySendMessage(*child, kFormStartsCycle);
   entry.child.SetChanging(false);
   if (isNew) EndClickSeries();  // a double click on "OK" would store it empty
-  return true;
+  if (!child->entryCancelled) return true;
+  FollowCancel(entry, ListOfChild(entry));
+  return false;
 }
 
 bool RecordEntryFinishChildRecord(saisierec& entry) {
