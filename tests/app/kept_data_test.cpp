@@ -1242,6 +1242,8 @@ TEST_F(KeptDataTest, AFormWhoseMethodHasFailedHalfwayIsNotStored) {
   const std::pair<const char*, const char*> failures[] = {
       {"vWrong:=\"a\"+1", "wait \"Runtime Error\"\nclick obj \"bAbort\"\ngone \"Runtime Error\"\n"},
       {"Query([People];[People]ID;=;2)\n[People]ID:=1\nSave record([People])", "key return\n"},
+      {"While (True)\nEnd while",
+       "restless\nwait obj \"bStop\"\nclick obj \"bStop\"\ngone obj \"bStop\"\n"},
   };
   for (const auto& [line, answer] : failures) {
     const std::string form = std::string(R"(

@@ -8,6 +8,7 @@
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/process/runtime_error.h"
+#include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/scheduler/record_locks.h"
 #include "net/link/process_status.h"
 
@@ -83,7 +84,7 @@ void EntryRecord::DeleteAdded() {
 bool EntryRecord::Store(OwnTransaction transaction) {
   EarlierChanges typed;
   uint32_t changesBefore = 0;
-  bool isValid = false;
+  bool isValid = false, isStopped = false;
   const auto validate = [&] {
     const EntryNesting nesting(fEntry);
     fEntry.entryRejected = fEntry.methodsFailed = false;
@@ -95,6 +96,7 @@ bool EntryRecord::Store(OwnTransaction transaction) {
       const bool isAborted = PendingRuntimeError() != 0 && CountShownErrors() != errorsBefore;
       // What they have stored themselves, they would store again.
       if (isAborted && CountRecordChanges() == changesBefore) fEntry.methodsFailed = true;
+      isStopped = PendingRuntimeError() == kAborted;  // by the user, who goes on in the form
     });
     return isValid = !fEntry.entryCancelled && fEntry.MayBeAccepted();
   };
@@ -106,7 +108,7 @@ bool EntryRecord::Store(OwnTransaction transaction) {
   const std::vector<TableState*> modified = ModifiedTables(fEntry.tableNumber);
   if (!SaveCurrentRecordAndRelated(fEntry.tableNumber, validate, true)) {
     // The methods run again before the next try, and would add to a balance twice.
-    if ((isValid || fEntry.methodsFailed) && CountRecordChanges() == changesBefore)
+    if ((isValid || fEntry.methodsFailed || isStopped) && CountRecordChanges() == changesBefore)
       typed.BringBackRefused(fEntry.tableNumber);
     return false;
   }
