@@ -536,12 +536,12 @@ End if
   for (const char* name : {"Rio", "Avila", "Oslo"}) EXPECT_TRUE(Has(dump, name));
 }
 
-// The list is shorter than before, and follows when the row is left.
-TEST(UserEnvironment, ARowAtTheEndIsEnteredToItsEndWhenItsMethodDeletesAnother) {
+// Sixty firms whose names and numbers are typed in the list. Whoever enters a name deletes the
+// first of them, as a colleague may.
+std::string ListThatGetsShorter() {
   std::ofstream firms(TestHomeFolder() + "/firms.csv");
   firms << "ID,Name\n";
   for (int id = 1; id <= 60; ++id) firms << id << ",Rio\n";
-  firms.close();
   std::ofstream(TestHomeFolder() + "/list.form") << R"(form "List"
 markers header 0 detail 24 break 24 footer 24
 field Name at 2,1 200x18
@@ -557,8 +557,13 @@ Use named selection("all")
 End if
 >>
 )";
-  ServerProcess server(std::string(ServerProcess::kSmallDatabase) +
-                       "form 1 \"List\" output from list.form\ndata 1 from firms.csv\n");
+  return std::string(ServerProcess::kSmallDatabase) +
+         "form 1 \"List\" output from list.form\ndata 1 from firms.csv\n";
+}
+
+// The list follows when the row is left.
+TEST(UserEnvironment, ARowAtTheEndIsEnteredToItsEndWhenItsMethodDeletesAnother) {
+  ServerProcess server(ListThatGetsShorter());
   ExpectCleanRun(server, R"(
     wait "Firms: 60 of 60"
     menu "Records" "New Record in List"
@@ -575,6 +580,50 @@ End if
   )");
   server.Stop();
   EXPECT_TRUE(Has(server.Dump(), "(500, \"Oslo\""));
+}
+
+TEST(UserEnvironment, TheNextRowIsEnteredBehindOneWhoseMethodDeletesAnother) {
+  ServerProcess server(ListThatGetsShorter());
+  ExpectCleanRun(server, R"(
+    wait "Firms: 60 of 60"
+    click obj "Name" 5
+    idle 40
+    click obj "Name" 5
+    idle 40
+    key cmd+a
+    type "Oslo"
+    key tab
+    key tab
+    idle 20
+    key cmd+a
+    type "Rome"
+    key return
+    idle 20
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_TRUE(Has(dump, "(5, \"Oslo\"") && Has(dump, "(6, \"Rome\"")) << dump;
+}
+
+// The row is left for it, which runs its method first.
+TEST(UserEnvironment, TheWindowIsResizedWhileARowIsEntered) {
+  ServerProcess server(ListThatGetsShorter());
+  ExpectCleanRun(server, R"(
+    wait "Firms: 60 of 60"
+    click obj "Name" 5
+    idle 40
+    click obj "Name" 5
+    idle 40
+    key cmd+a
+    type "Oslo"
+    click "Firms" 33 -12
+    idle 20
+    png resized.png
+    key cmd+q
+  )");
+  server.Stop();
+  EXPECT_TRUE(Has(server.Dump(), "(5, \"Oslo\""));
 }
 
 // The list follows the designer when the row is left.

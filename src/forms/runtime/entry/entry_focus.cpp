@@ -54,9 +54,9 @@ const TableState* FindHeldRecordOf(VFormObject& object) {
 
 // False: there is no such row.
 bool TabToOtherRow(EntryList& list, bool forward) {
-  VDBTableContext& records = *list.Context().GetTableContext();
-  if (!(forward ? records.HasNext() : records.HasPrevious())) return false;
-  list.EnterRowWithFocus(list.GetEnteredRow() + (forward ? 1 : -1));
+  const int32_t row = PlaceOfEnteredRow(list) + (forward ? 1 : -1);
+  if (row < 0 || row >= list.Context().GetTableContext()->GetRecordsInSelection()) return false;
+  list.EnterRowWithFocus(row);
   return true;
 }
 

@@ -1,5 +1,7 @@
 #include "forms/runtime/entry/entry_list.h"
 
+#include "data/records/table_state.h"
+
 namespace zv {
 
 EntryList* ListOfForm(VFormContext& form) {
@@ -9,6 +11,14 @@ EntryList* ListOfForm(VFormContext& form) {
 EntryList* ListOfSubform(VFormObject* object) {
   auto* subform = dynamic_cast<SubformHost*>(object);
   return subform ? subform->GetEntryList() : nullptr;
+}
+
+int32_t PlaceOfEnteredRow(EntryList& list) {
+  VDBTableContext& records = *list.Context().GetTableContext();
+  if (list.GetEnteredRow() == kNoRow || records.GetOwner().owner) return list.GetEnteredRow();
+  const int32_t row =
+      records.FindPosition({.record = StateOfTable(records.OwnerTable())->record});
+  return row >= 0 ? row : list.GetEnteredRow();
 }
 
 }  // namespace zv

@@ -84,5 +84,8 @@ class SubformHost {
 
 EntryList* ListOfForm(VFormContext& form);      // the form itself, when it is a list
 EntryList* ListOfSubform(VFormObject* object);  // null for every other object
+// Its methods may have brought records before it, or taken them away, while the rows still show as
+// before.
+int32_t PlaceOfEnteredRow(EntryList& list);
 
 }  // namespace zv

@@ -112,9 +112,12 @@ void EntryWindow::FitWindow(ResizeEvent when) {
   const Point now =
       SizeOf(RecordEntryFormToWindowOffset(fEntry, PortBoundsOf(fEntry.GetEntryWindow())));
   if (now.h == before.h && now.v == before.v) return;
+  // A row is left for it, and what was typed there may run a method that ends here.
+  if (std::exchange(fFollowsSize, true)) return;
 
   const WholePortClip port(fEntry);
   FollowSize(before, now);
+  fFollowsSize = false;
   Invalidate();
   fResizeEventIsDue = true;
   if (when == ResizeEvent::kNow && fEntry.CountRunningEvents() == 0) RunDueResizeEvent();

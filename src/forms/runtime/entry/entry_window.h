@@ -92,7 +92,7 @@ class EntryWindow {
   VObject* fSavedStackContext = nullptr;  // that served the window before
   bool fHoldsStackedWindow = false;       // methods can't close it
   int32_t fWindowsBefore = 0;
-  bool fResizeEventIsDue = false, fObjectsGiveWay = false;
+  bool fResizeEventIsDue = false, fObjectsGiveWay = false, fFollowsSize = false;
   std::vector<SplitterMove> fSplitterMoves;
 };
 

@@ -54,7 +54,7 @@ VFormListContext::Hit VFormListContext::HitTest(Point point, bool enterableOnly)
   const Rect area = GetRowsAreaRect();
   if (PtInRect(point, &area)) {
     const int32_t row = (point.v - area.top + GetScrollV()) / RowStep();
-    const bool hasRecord = GetRowHeight() > 0 && row < CountRecords();
+    const bool hasRecord = GetRowHeight() > 0 && (row < CountRecords() || row == fEnteredRow);
     hit.area = hasRecord ? Area::kRow : Area::kBelowRows;
     if (hasRecord) hit.row = row;
   }

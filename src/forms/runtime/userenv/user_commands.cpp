@@ -91,7 +91,7 @@ void OpenNewRecord(int16_t) {
 
 void ModifyRecord(int16_t) {
   VUserModeFormContext& list = *GetUserList();
-  const int32_t entered = list.GetEnteredRow();
+  const int32_t entered = PlaceOfEnteredRow(list);
   list.OpenRecord(entered != kNoRow ? entered : list.FirstHighlightedRow(), true, kFirstPage);
 }
 
