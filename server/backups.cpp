@@ -110,24 +110,27 @@ bool Backups::IsDue(const BackupMoment& now) const {
   return due.IsSet() && (!(now < due) || now < before);  // or a clock was wrong once
 }
 
-// A document that can't be read changes nothing, but it may say that more copies stay.
+// A document that can't be read changes nothing. It may say that more copies stay, though.
 void Backups::ReadSettings() {
   const fs::path path = fDatabase.parent_path() / kSettingsFile;
   struct stat entry {};
   const bool isReached = stat(path.c_str(), &entry) == 0;
-  const bool isMissing = !isReached && (errno == ENOENT || errno == ENOTDIR);
   const std::pair changed(entry.st_ctim.tv_sec, entry.st_ctim.tv_nsec);  // also by new rights
-  if (!isMissing && changed != fRead) {
+  if (!isReached && (errno == ENOENT || errno == ENOTDIR)) {
+    fPlanIsUnread = false;
+    fRead = kNeverRead;
+  } else if (changed != fRead) {
     fRead = changed;
     BackupSettings read = fSettings;
     VText problem;
     VFile file{VText(PView(ColonPathOf(path)))};
-    if (isReached && ReadBackupSettings(file, GetDatabase(), read, problem)) {
-      fSettings = std::move(read);
-    } else {
-      fSettings.keepsSets = fSettings.erasesFirst = false;
-      std::fprintf(stderr, "%s can't be read; backups go on as before, and all copies stay\n",
+    fPlanIsUnread = !isReached || !ReadBackupSettings(file, GetDatabase(), read, problem);
+    if (fPlanIsUnread) {
+      std::fprintf(stderr,
+                   "%s can't be read; backups go on as before, and stay while there is room\n",
                    path.c_str());
+    } else {
+      fSettings = std::move(read);
     }
   }
   FindLastSet();
@@ -193,7 +196,9 @@ void Backups::Start(Kind kind) {
   }
   const size_t count = fSets.List(folder, kind).size();
   const bool hasRoom = fs::space(folder, error).available > fs::file_size(fDatabase, error);
-  if (fSettings.erasesFirst && !hasRoom && count > 1) fSets.RemoveOld(folder, kind, count - 1);
+  const size_t least = fPlanIsUnread ? static_cast<size_t>(std::max(fSettings.sets, 1)) : 1;
+  if ((fSettings.erasesFirst || fPlanIsUnread) && !hasRoom && count > least)
+    fSets.RemoveOld(folder, kind, count - 1);
   fNew = std::make_unique<NewSet>(fSets, folder, kind, fSettings.currentSet + 1);
   fFiles.clear();
   for (const std::string& file : fSettings.attachedFiles) fFiles.push_back({file, HostPath(file)});
@@ -257,7 +262,7 @@ void Backups::Finish(int16_t status) {
   if (status == kBackupIsWhole || status == kBackupLacksFile) {
     std::fprintf(stderr, "%s was copied to %s\n", fDatabase.c_str(), fNew->Result().c_str());
     fFailures = 0;
-    if (fSettings.keepsSets)
+    if (fSettings.keepsSets && !fPlanIsUnread)
       fSets.RemoveOld(Folder(), fKind, static_cast<size_t>(std::max(fSettings.sets, 1)));
   } else {
     ++fFailures;

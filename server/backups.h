@@ -63,7 +63,9 @@ class Backups {
   const BackupSets fSets;
   const bool fIsOn;
   BackupSettings fSettings;
-  std::pair<time_t, long> fRead{-1, 0};  // when the settings' document had changed
+  static constexpr std::pair<time_t, long> kNeverRead{-1, 0};
+  std::pair<time_t, long> fRead = kNeverRead;  // when the settings' document had changed
+  bool fPlanIsUnread = false;                  // it is there
   BackupMoment fLastTry;
   int fFailures = 0;
 

@@ -117,6 +117,10 @@ TEST(Backups, AllStayWhileTheirPlanCannotBeRead) {
   fs::create_symlink(plan.filename(), plan);  // can't be reached
   EXPECT_EQ(client.Ask(kBackUp).status, 0);
   EXPECT_EQ(database.Sets().size(), 5u);
+
+  fs::remove(plan);  // whoever can't mend it makes a new one
+  EXPECT_EQ(client.Ask(kBackUp).status, 0);
+  EXPECT_EQ(database.Sets().size(), 4u);
 }
 
 // Their disk has failed, or isn't mounted: nobody may notice for days.
