@@ -1237,10 +1237,9 @@ End if
     EXPECT_TRUE(Has(dump, R"((9, "Bergen+", 1,)") && Has(dump, R"((1, "Brazil+"))")) << dump;
 }
 
-// The same where it has failed halfway: nothing is stored then, and the next OK runs it again.
-TEST_F(KeptDataTest, AFormWhoseMethodHasFailedHalfwayIsNotStored) {
+// The same where it has ended halfway: nothing is stored then, and the next OK runs it again.
+TEST_F(KeptDataTest, AFormWhoseMethodHasEndedHalfwayIsNotStored) {
   const std::pair<const char*, const char*> failures[] = {
-      {"vWrong:=\"a\"+1", "wait \"Runtime Error\"\nclick obj \"bAbort\"\ngone \"Runtime Error\"\n"},
       {"Query([People];[People]ID;=;2)\n[People]ID:=1\nSave record([People])", "key return\n"},
       {"While (True)\nEnd while",
        "restless\nwait obj \"bStop\"\nclick obj \"bStop\"\ngone obj \"bStop\"\n"},

@@ -7,7 +7,6 @@
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/saisierec.h"
-#include "lang/interp/process/runtime_error.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/scheduler/record_locks.h"
 #include "net/link/process_status.h"
@@ -91,11 +90,7 @@ bool EntryRecord::Store(OwnTransaction transaction) {
     typed.NoteBeforeSave(fEntry.tableNumber);
     changesBefore = CountRecordChanges();
     KeepDuring([&] {
-      const int32_t errorsBefore = CountShownErrors();
       fEntry.DispatchFormEvent(kEventValidate);
-      const bool isAborted = PendingRuntimeError() != 0 && CountShownErrors() != errorsBefore;
-      // What they have stored themselves, they would store again.
-      if (isAborted && CountRecordChanges() == changesBefore) fEntry.methodsFailed = true;
       isStopped = PendingRuntimeError() == kAborted;  // by the user, who goes on in the form
     });
     return isValid = !fEntry.entryCancelled && fEntry.MayBeAccepted();
