@@ -120,7 +120,7 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
       case Place::kFaultText: return Place::kFaultText;  // 1.2 has one element for each language
       case Place::kMethod: return EnterPart(uri, localName, attributes);
       case Place::kPart:
-      case Place::kReferenced: return EnterItem(name, attributes);
+      case Place::kReferenced: return EnterItem(name);
       case Place::kItem:
         Refuse("Struct and bidimensionnals Arrays are not supported in this version.");
         break;
@@ -223,14 +223,14 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
   }
 
   // An array has as many items as come, up to the number that the sender gave. Plain documents
-  // don't say that one begins.
-  Place EnterItem(const std::string& name, const xercesc::Attributes& attributes) {
+  // don't say that one begins. Items that refer to others, mostly to records, stay empty.
+  Place EnterItem(const std::string& name) {
     if (!fCurrent) return Place::kIgnored;
     if (!fCurrent->isArray && name == "item") {
       fCurrent->isArray = true;
       fMostItems = fBytes;
     }
-    if (!fCurrent->isArray || Find(attributes, "href")) {
+    if (!fCurrent->isArray) {
       Refuse("Complex types are not parsed in this version.");
       return Place::kIgnored;
     }

@@ -112,8 +112,6 @@ TEST(EnvelopeReaderTest, RefusesWhatItCantUse) {
            {"<a", SoapEnvelope::kMalformed},
            {"<!DOCTYPE a><a/>", SoapEnvelope::kMalformed},
            {Envelope("<m><p><x>1</x></p></m>"), SoapEnvelope::kUnsupported},
-           {Envelope("<m><p SOAP-ENC:arrayType='xsd:int[1]'><i href='#1'/></p></m><v id='1'>5</v>"),
-            SoapEnvelope::kUnsupported},
            {Envelope("<m><p SOAP-ENC:arrayType='xsd:int[2000000000]'><i>1</i></p></m>"),
             SoapEnvelope::kUnsupported},
            {"<other/>", SoapEnvelope::kNone}}) {
