@@ -536,9 +536,17 @@ End if
   for (const char* name : {"Rio", "Avila", "Oslo"}) EXPECT_TRUE(Has(dump, name));
 }
 
-// Sixty firms whose names and numbers are typed in the list. Whoever enters a name deletes the
-// first of them, as a colleague may.
-std::string ListThatGetsShorter() {
+constexpr char kDeletesTheFirst[] = R"(
+Copy named selection([Firms];"all")
+Push record([Firms])
+Query([Firms];[Firms]ID;=;1)
+Delete selection([Firms])
+Pop record([Firms])
+Use named selection("all")
+)";
+
+// Sixty firms whose names and numbers are typed in the list. The method runs behind each name.
+std::string ListWithMethod(const std::string& method) {
   std::ofstream firms(TestHomeFolder() + "/firms.csv");
   firms << "ID,Name\n";
   for (int id = 1; id <= 60; ++id) firms << id << ",Rio\n";
@@ -547,23 +555,14 @@ markers header 0 detail 24 break 24 footer 24
 field Name at 2,1 200x18
 field ID at 210,1 60x18
 method Name <<
-If (Form event=20)
-Copy named selection([Firms];"all")
-Push record([Firms])
-Query([Firms];[Firms]ID;=;1)
-Delete selection([Firms])
-Pop record([Firms])
-Use named selection("all")
-End if
->>
-)";
+If (Form event=20))" + method + "End if\n>>\n";
   return std::string(ServerProcess::kSmallDatabase) +
          "form 1 \"List\" output from list.form\ndata 1 from firms.csv\n";
 }
 
 // The list follows when the row is left.
 TEST(UserEnvironment, ARowAtTheEndIsEnteredToItsEndWhenItsMethodDeletesAnother) {
-  ServerProcess server(ListThatGetsShorter());
+  ServerProcess server(ListWithMethod(kDeletesTheFirst));
   ExpectCleanRun(server, R"(
     wait "Firms: 60 of 60"
     menu "Records" "New Record in List"
@@ -582,33 +581,37 @@ TEST(UserEnvironment, ARowAtTheEndIsEnteredToItsEndWhenItsMethodDeletesAnother) 
   EXPECT_TRUE(Has(server.Dump(), "(500, \"Oslo\""));
 }
 
-TEST(UserEnvironment, TheNextRowIsEnteredBehindOneWhoseMethodDeletesAnother) {
-  ServerProcess server(ListThatGetsShorter());
-  ExpectCleanRun(server, R"(
-    wait "Firms: 60 of 60"
-    click obj "Name" 5
-    idle 40
-    click obj "Name" 5
-    idle 40
-    key cmd+a
-    type "Oslo"
-    key tab
-    key tab
-    idle 20
-    key cmd+a
-    type "Rome"
-    key return
-    idle 20
-    key cmd+q
-  )");
-  server.Stop();
-  const std::string dump = server.Dump();
-  EXPECT_TRUE(Has(dump, "(5, \"Oslo\"") && Has(dump, "(6, \"Rome\"")) << dump;
+// The one that shows there, wherever it is now.
+TEST(UserEnvironment, TheNextRowIsEnteredBehindOneWhoseMethodMovesTheRows) {
+  for (const char* method :
+       {kDeletesTheFirst, "\nSave record([Firms])\nOrder by([Firms]Name;>)\n"}) {
+    ServerProcess server(ListWithMethod(method));
+    ExpectCleanRun(server, R"(
+      wait "Firms: 60 of 60"
+      click obj "Name" 5
+      idle 40
+      click obj "Name" 5
+      idle 40
+      key cmd+a
+      type "Oslo"
+      key tab
+      key tab
+      idle 20
+      key cmd+a
+      type "Rome"
+      key return
+      idle 20
+      key cmd+q
+    )");
+    server.Stop();
+    const std::string dump = server.Dump();
+    EXPECT_TRUE(Has(dump, "(5, \"Oslo\"") && Has(dump, "(6, \"Rome\"")) << dump;
+  }
 }
 
 // The row is left for it, which runs its method first.
 TEST(UserEnvironment, TheWindowIsResizedWhileARowIsEntered) {
-  ServerProcess server(ListThatGetsShorter());
+  ServerProcess server(ListWithMethod(kDeletesTheFirst));
   ExpectCleanRun(server, R"(
     wait "Firms: 60 of 60"
     click obj "Name" 5

@@ -54,7 +54,7 @@ const TableState* FindHeldRecordOf(VFormObject& object) {
 
 // False: there is no such row.
 bool TabToOtherRow(EntryList& list, bool forward) {
-  const int32_t row = PlaceOfEnteredRow(list) + (forward ? 1 : -1);
+  const int32_t row = list.FindRowBesideEntered(forward);
   if (row < 0 || row >= list.Context().GetTableContext()->GetRecordsInSelection()) return false;
   list.EnterRowWithFocus(row);
   return true;

@@ -43,6 +43,7 @@ class EntryList : public ListHost {
   // no such record. ---
 
   virtual bool EnterRowWithFocus(int32_t row) = 0;
+  virtual int32_t FindRowBesideEntered(bool next) = 0;          // it may lie behind the last one
   virtual void EnterRowOrFirstHighlighted(int32_t number) = 0;  // from 1
   // False: it failed, and the record stays loaded.
   [[nodiscard]] virtual bool SaveCurrentRecord() = 0;

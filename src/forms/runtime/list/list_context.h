@@ -104,6 +104,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   int32_t GetEnteredRow() override { return fEnteredRow; }
   bool EnterRow(int32_t row);
   bool EnterRowWithFocus(int32_t row) override;
+  int32_t FindRowBesideEntered(bool next) override;
   VFormObject* FirstEnterableInRow(int32_t row);             // null: none
   void EnterRowOrFirstHighlighted(int32_t number) override;  // from 1
   [[nodiscard]] bool EndRowEntry(bool save) override;
@@ -237,6 +238,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   uint32_t fHighlightedChanges = 0;   // of its record, when it was drawn last
   uint32_t fEnteredRecordSerial = 0;  // of its record
   bool fShowsOldRows = false;         // around it: others have been selected since
+  RecordIdentity fBefore, fBehind;    // those around it, as they show
   RecordIdentity fAddedRecord;        // of the entered row, until it is saved
   EarlierChanges fEarlierChanges;     // when its entry began
   // Of the form around, while a row is entered or its record is open.

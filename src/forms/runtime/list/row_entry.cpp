@@ -74,6 +74,8 @@ bool VFormListContext::EnterRow(int32_t row) {
   if (isLoaded) {
     fEnteredRecordSerial = GetContextRecordSerial(*records);
     fEnteredRow = fDrawingRow = row;
+    fBefore = records->IdentityAt(row - 1);
+    fBehind = records->IdentityAt(row + 1);
     if (!GetOwner()) fEarlierChanges.Note();
     NoteOpenTable(this, records->OwnerTable(), OpenTable::kRecord);
     AttachRowObjects(true);
@@ -161,6 +163,12 @@ bool VFormListContext::EnterRowWithFocus(int32_t row) {
   EntryHost* host = GetInputContext();
   if (object && host) host->ActivateObject(object, FocusReason::kProgram);
   return true;
+}
+
+// Where methods or others have moved the rows, the user means the one that he sees there.
+int32_t VFormListContext::FindRowBesideEntered(bool next) {
+  const int32_t shown = GetTableContext()->FindPosition(next ? fBehind : fBefore);
+  return shown >= 0 ? shown : PlaceOfEnteredRow(*this) + (next ? 1 : -1);
 }
 
 VFormObject* VFormListContext::FirstEnterableInRow(int32_t row) {
