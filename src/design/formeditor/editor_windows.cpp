@@ -384,6 +384,7 @@ bool FormEditorWindow::TakeShortcut(const EventRecord& event) {
     return DoCommand(kShowPropertiesCommand);
   if ((keys & ~kShiftModifier) == 0) return fPanel.TypeInList(key);
   if (keys != kCommandModifier || key < '0' || key > '5') return false;
+  if (!TakeTypedValue()) return true;
   if (!fEditor.IsEditable() || !SetAppearance(fPanel, key - '0')) SysBeep(1);
   return true;
 }
