@@ -502,7 +502,8 @@ void FormatWithPattern(PBuffer text, PView pattern, std::optional<double> value)
     return;
   }
   if (number.find("e-") != std::string::npos) number = "0";  // too small for any place
-  if (number.find('e') == std::string::npos) {
+  // Nor has what a division by zero answers a place among digits: it would show as 0.
+  if (number.find('e') == std::string::npos && std::ranges::any_of(number, IsDigit)) {
     text.Assign(std::string_view(WithPattern(number, resolved.View())));
   }
 }

@@ -196,6 +196,8 @@ TEST(NumberFormatTest, PatternsTakeTheDigits) {
                {"7", "$##0 each", "$7 each"},
                {"12", "no places", "no places"},
                {"1.50000e+20", "##0", "1.50000e+20"},
+               {"INF", "###,##0.00", "INF"},
+               {"-INF", "##0;(##0);none", "-INF"},
                {"", "##0", ""},
                {"5", "", "5"},
                {"5", "\1", "5"},
