@@ -139,7 +139,8 @@ std::vector<Indexes::UniqueValue> Indexes::UniqueValues(int table, int32_t numbe
   std::vector<UniqueValue> values;
   for (const Index& index : All()) {
     const Value value = ConvertValue(IntegerValue(number), index.type);
-    if (index.table == table && index.isUnique && value.IsNumber())
+    const bool isNumber = value.IsNumber() && index.type != kBooleanField;  // there all are "yes"
+    if (index.table == table && index.isUnique && isNumber)
       values.push_back({index.reference, value.Key()});
   }
   return values;

@@ -77,6 +77,17 @@ TEST(UniqueValues, HoldForLongTexts) {
   EXPECT_EQ(kDouble, save(beginning + "A"));
 }
 
+// Any number would count as the "yes" that is taken.
+TEST(UniqueValues, OfYesAndNoLeaveNumbersForNewRecords) {
+  const TestServer server(
+      Build("database \"T\"\ntable 1 \"T\"\nfield 1 \"Main\" boolean unique\n"));
+  TestClient client(server);
+  RecordWriter record;
+  record.Add(kBooleanField, "\1\1");
+  EXPECT_EQ(0, client.Ask(4, Bytes("FFFFFFFD 0001") + record.Finish()).status);
+  EXPECT_EQ(0, client.Ask(88, Bytes("0001")).status);
+}
+
 TEST(ArraysIntoRecords, RefuseWhatDoesNotFit) {
   const TestServer server(Build("database \"T\"\ntable 1 \"T\"\nfield 1 \"Small\" integer\n"));
   TestClient client(server);
