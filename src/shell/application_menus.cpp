@@ -2,9 +2,11 @@
 
 #include <vector>
 
+#include "lang/interp/scheduler/process_table.h"
 #include "net/link/menu_bar_load.h"
 #include "resources/shell/menus.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/processes.h"
 
 namespace zv {
 namespace {
@@ -49,6 +51,10 @@ void BuildApplicationMenus() {
   gApplicationMenus.standard = MakeBar(kStandardMenus);
   gApplicationMenus.design = MakeDesignBar({});
   LoadMenu(kPlainEditMenuId);
+  // The next session has the same bar.
+  AtProcessEnd(kCloseDialogsStep, [](ProcessNumber process) {
+    if (process == kApplicationProcessNumber) gApplicationMenus.standard->RestoreAll();
+  });
 }
 
 Counted<VZvMenuBar> MakeDesignBar(std::span<const int16_t> menus) {

@@ -179,6 +179,12 @@ void VZvMenuBar::RestoreAfterDialog(const DimmedItems& dimmed) {
   ProcInvalMenuBar();
 }
 
+void VZvMenuBar::RestoreAll() {
+  if (gShownBar == this) ShowDimming(false);
+  fDimmed.clear();
+  EnablePreferences(true);
+}
+
 bool VZvMenuBar::IsDimmed(const DimmedItem& item) const {
   return std::ranges::count(fDimmed, item) > 0;
 }

@@ -61,6 +61,7 @@ class VZvMenuBar final : public ProcessMenuBar {
   DimmedItems DisableWhileFormIsOpen();       // keeps the menus Edit and Window
   DimmedItems DisableDesignMenusForDialog();  // keeps the Edit menu of the design environment
   static void RestoreAfterDialog(const DimmedItems& dimmed);
+  void RestoreAll();  // behind a process whose dialogs were never left
 
  private:
   DimmedItems DisableAllMenusExcept(std::initializer_list<int16_t> ids);

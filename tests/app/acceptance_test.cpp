@@ -247,5 +247,26 @@ TEST(Acceptance, WhatWasTypedSurvivesALostServer) {
     EXPECT_NE(dump.find(typed), std::string::npos) << typed;
 }
 
+TEST(Acceptance, MenusCanBeUsedBehindALostServer) {
+  ServerProcess server(PrepareSample());
+  const char script[] = R"(
+    wait "Companies: 120 of 120"
+    menu 181 2
+    wait "Search by Example"
+    pause
+    wait obj "bretry"
+    click obj "bretry"
+    wait "Companies: 120 of 120"
+    menu 1703 3
+    wait "Execute Method"
+    key escape
+    key cmd+q
+  )";
+  ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) {
+    server.Kill();
+    server.Restart();
+  }));
+}
+
 }  // namespace
 }  // namespace zv
