@@ -669,6 +669,37 @@ TEST(UserEnvironment, ARowIsEnteredToItsEndWhenADesignerSavesTheList) {
   EXPECT_TRUE(Has(server.Dump(), R"((500, "Typed in its row")"));
 }
 
+// Their methods ask no event what it is, as those of other buttons.
+TEST(UserEnvironment, ButtonsOfAListWaitForTheirClick) {
+  std::ofstream(TestHomeFolder() + "/firms.csv") << "ID,Name\n1,Rio\n2,Avila\n";
+  std::ofstream(TestHomeFolder() + "/list.form") << R"(form "List"
+markers header 30 detail 54 break 54 footer 54
+button bAll "All" at 2,4 80x20
+field Name at 2,32 200x18
+button bRow "Row" at 210,32 60x18
+method bAll <<
+Apply formula([Firms];[Firms]Name:=[Firms]Name+"+")
+>>
+method bRow <<
+Delete selection([Firms])
+>>
+)";
+  ServerProcess server(std::string(ServerProcess::kSmallDatabase) +
+                       "form 1 \"List\" output from list.form\ndata 1 from firms.csv\n");
+  ExpectCleanRun(server, R"(
+    wait "Firms: 2 of 2"
+    menu "Records" "Show All"
+    idle 10
+    click obj "bAll"
+    idle 10
+    png clicked.png
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_TRUE(Has(dump, "\"Rio+\"") && Has(dump, "\"Avila+\"")) << dump;
+}
+
 TEST(UserEnvironment, BringsItsWindowBackWithinReach) {
   std::string database = ServerProcess::kSmallDatabase;
   database.insert(database.find("\nuser 2"), " window 3 50 80 60");

@@ -17,7 +17,7 @@ bool RunsTableMethods() {
   return prefs && prefs->runsTableMethods;
 }
 
-// Their methods ask no event what it is, since paper can't be clicked.
+// Their methods ask no event what it is: neither paper nor a row that is drawn has been clicked.
 bool ActsOnClicksOnly(VFormObject& object) {
   const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
   return IsMomentaryControl(object) || (active && active->displayType == kButtonGridDisplay);
@@ -114,8 +114,10 @@ StatementContext VFormContext::MakeStatement(int32_t event, MethodParameters* pa
 }
 
 void VFormContext::ExecuteObjectsEvent(int32_t event, int32_t filter) {
-  RunObjectMethods(event,
-                   [filter](VFormObject& object) { return object.MatchesAreaFilter(filter); });
+  RunObjectMethods(event, [=](VFormObject& object) {
+    if (event != kEventLoad && ActsOnClicksOnly(object)) return false;
+    return object.MatchesAreaFilter(filter);
+  });
 }
 
 void VFormContext::ExecuteObjectsInBand(int32_t event, int32_t top, int32_t bottom,
