@@ -669,7 +669,7 @@ TEST(UserEnvironment, ARowIsEnteredToItsEndWhenADesignerSavesTheList) {
   EXPECT_TRUE(Has(server.Dump(), R"((500, "Typed in its row")"));
 }
 
-// Their methods ask no event what it is, as those of other buttons.
+// Most methods of buttons ask no event what it is. Those that do may name or hide the button.
 TEST(UserEnvironment, ButtonsOfAListWaitForTheirClick) {
   std::ofstream(TestHomeFolder() + "/firms.csv") << "ID,Name\n1,Rio\n2,Avila\n";
   std::ofstream(TestHomeFolder() + "/list.form") << R"(form "List"
@@ -677,8 +677,18 @@ markers header 30 detail 54 break 54 footer 54
 button bAll "All" at 2,4 80x20
 field Name at 2,32 200x18
 button bRow "Row" at 210,32 60x18
+pictbutton bBin at 90,4 20x20
+button bAsks "Asks" at 120,4 60x20
 method bAll <<
-Apply formula([Firms];[Firms]Name:=[Firms]Name+"+")
+Apply formula([Firms];[Firms]Name:=[Firms]Name+"+"+vSeen)
+>>
+method bBin <<
+Delete selection([Firms])
+>>
+method bAsks <<
+If (Form event=5)
+vSeen:="!"
+End if
 >>
 method bRow <<
 Delete selection([Firms])
@@ -697,7 +707,7 @@ Delete selection([Firms])
   )");
   server.Stop();
   const std::string dump = server.Dump();
-  EXPECT_TRUE(Has(dump, "\"Rio+\"") && Has(dump, "\"Avila+\"")) << dump;
+  EXPECT_TRUE(Has(dump, "\"Rio+!\"") && Has(dump, "\"Avila+!\"")) << dump;
 }
 
 TEST(UserEnvironment, BringsItsWindowBackWithinReach) {

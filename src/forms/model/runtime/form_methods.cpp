@@ -20,7 +20,9 @@ bool RunsTableMethods() {
 // Their methods ask no event what it is: neither paper nor a row that is drawn has been clicked.
 bool ActsOnClicksOnly(VFormObject& object) {
   const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
-  return IsMomentaryControl(object) || (active && active->displayType == kButtonGridDisplay);
+  if (!active) return false;
+  return IsMomentaryControl(object) || active->displayType == kButtonGridDisplay ||
+         active->displayType == kPictureButtonDisplay;
 }
 
 }  // namespace
@@ -115,7 +117,8 @@ StatementContext VFormContext::MakeStatement(int32_t event, MethodParameters* pa
 
 void VFormContext::ExecuteObjectsEvent(int32_t event, int32_t filter) {
   RunObjectMethods(event, [=](VFormObject& object) {
-    if (event != kEventLoad && ActsOnClicksOnly(object)) return false;
+    // Who asks for the event may hide or name the button in each row.
+    if (event != kEventLoad && ActsOnClicksOnly(object) && !object.AsksForEvent()) return false;
     return object.MatchesAreaFilter(filter);
   });
 }

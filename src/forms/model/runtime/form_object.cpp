@@ -13,6 +13,9 @@
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/run/method_runner.h"
 #include "lang/tokens/text_references.h"
+#include "lang/tokens/token_stream.h"
+#include "resources/lang/dispatcher_actions.h"
+#include "resources/lang/state_queries.h"
 #include "shell/base/debug_log.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/text_compare.h"
@@ -206,6 +209,24 @@ uint64_t VFormObject::GetEventMask() {
 
 EnabledEvent VFormObject::IsEventEnabled(int32_t event) {
   return EventInMask(GetEventMask(), event);
+}
+
+bool VFormObject::AsksForEvent() {
+  const int16_t method = GetMethodId();
+  if (!fMethod && method != 0) fMethod = LoadCodeToRun(method);
+  if (!fMethod) return false;
+  return std::ranges::any_of(fMethod->lines, [](const OwnedHandle& line) {
+    TokenRecord token;
+    int32_t offset = 0;
+    do {
+      ReadNextToken(line.get(), token, offset);
+      const CommandNumber command{token.number};
+      if (token.kind == kCommandToken &&
+          (command == kFormEventCommand || command == kInHeaderEventCommand))
+        return true;
+    } while (token.kind != kEndOfLine);
+    return false;
+  });
 }
 
 int32_t VFormObject::RunObjectMethod(int32_t event) {

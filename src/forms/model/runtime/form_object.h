@@ -309,6 +309,7 @@ class VFormObject : public VObject, public LookSource {
   virtual int16_t GetMethodId();    // 0: none
   virtual uint64_t GetEventMask();  // 0 without a method
   virtual EnabledEvent IsEventEnabled(int32_t event);
+  bool AsksForEvent();  // its method, somewhere: it does nothing at the wrong one
   // The method's own answer. 0: it didn't run, or the event asks for no answer.
   virtual int32_t RunObjectMethod(int32_t event);
   // All that an event means: the object's method, the form's, and redrawing. Answers as above.
