@@ -17,12 +17,14 @@ bool RunsTableMethods() {
   return prefs && prefs->runsTableMethods;
 }
 
-// Their methods ask no event what it is: neither paper nor a row that is drawn has been clicked.
+// Most methods of buttons ask no event what it is: neither paper nor a row that is drawn has been
+// clicked. Who asks may hide or name the button in each row.
 bool ActsOnClicksOnly(VFormObject& object) {
   const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
   if (!active) return false;
-  return IsMomentaryControl(object) || active->displayType == kButtonGridDisplay ||
-         active->displayType == kPictureButtonDisplay;
+  const bool isButton = IsMomentaryControl(object) || active->displayType == kButtonGridDisplay ||
+                        active->displayType == kPictureButtonDisplay;
+  return isButton && !object.AsksForEvent();
 }
 
 }  // namespace
@@ -117,8 +119,7 @@ StatementContext VFormContext::MakeStatement(int32_t event, MethodParameters* pa
 
 void VFormContext::ExecuteObjectsEvent(int32_t event, int32_t filter) {
   RunObjectMethods(event, [=](VFormObject& object) {
-    // Who asks for the event may hide or name the button in each row.
-    if (event != kEventLoad && ActsOnClicksOnly(object) && !object.AsksForEvent()) return false;
+    if (event != kEventLoad && ActsOnClicksOnly(object)) return false;
     return object.MatchesAreaFilter(filter);
   });
 }
