@@ -75,6 +75,54 @@ form 2 "Entry" input from Entry.form
   EXPECT_NE(records.find("0 (\"Wipe65540\")\n1 (\"Heard of Newer\")"), records.npos) << records;
 }
 
+// Whether a method or a standard action stands behind an item: who isn't in its group is told so.
+TEST(CustomMenus, DoNothingForWhoIsNotInTheGroupOfTheItem) {
+  WriteFile("Note.txt", kNote);
+  WriteFile("Open.txt", "Select all records([Things])\nModify selection([Things])\n");
+  WriteFile("List.form",
+            "form \"List\"\nmarkers header 0 detail 20 break 20 footer 20\n"
+            "field Name at 6,2 100x16\n");
+  WriteFile("things.csv", "Name\nkept\ngone\n");
+  std::string text(kTables);
+  text.replace(text.find("\"Designer\""), 10, "\"Designer\" password \"secret\"");
+  ServerProcess server(text + R"(
+user 3 "Ann"
+group "Chiefs" "Administrator"
+resource 'dusr' -1 hex 00000003
+method "Open" from Open.txt
+menubar 1
+  menu "Work"
+    item "Open" method "Open"
+    item "Quit" key Q action 27 group 1
+menubar 2
+  menu "Rows"
+    item "Delete" action 13 group 1
+    item "Drop" action 13
+form 2 "List" output menubar 2 from List.form
+data 2 from things.csv
+)");
+  ExpectCleanRun(server, R"(
+    wait "Custom Menus"
+    menu "Work" "Open"
+    wait obj "Name"
+    click obj "Name" 1
+    menu "Rows" "Delete"
+    click obj "bOK"                # she may not do this
+    idle 35
+    click obj "Name" 2
+    menu "Rows" "Drop"
+    click obj "bOK"
+    idle 10
+    key escape
+    idle 10
+    key cmd+q                      # anybody may
+  )");
+  server.Stop();
+  const std::string records = server.Dump();
+  EXPECT_NE(records.find("(\"kept\")"), records.npos) << records;
+  EXPECT_EQ(records.find("(\"gone\")"), records.npos) << records;
+}
+
 // Methods take the number of an item for an element of their array.
 TEST(CustomMenus, CountItemsWithoutTextThatMethodsAddOneByOne) {
   WriteFile("Note.txt", kNote);

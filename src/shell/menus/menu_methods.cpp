@@ -3,15 +3,20 @@
 #include "lang/interp/process/process_start.h"
 #include "net/link/user_host.h"
 #include "shell/handler_processes.h"
+#include "shell/menu_commands.h"
 #include "users/access/access_tests.h"
 
 namespace zv {
 
+bool MayChooseMenuItem(const MenuItemRecord& item) {
+  const bool quits = item.method.IsEmpty() && item.action == kQuitSlot;
+  if (quits || gUserHost.BelongsToGroup(item.accessGroup)) return true;
+  ShowNoMenuAccessAlert();
+  return false;
+}
+
 int16_t FindMethodOfMenuItem(const MenuItemRecord& item) {
-  if (!gUserHost.BelongsToGroup(item.accessGroup)) {
-    ShowNoMenuAccessAlert();
-    return 0;
-  }
+  if (!MayChooseMenuItem(item)) return 0;
   const int16_t method = FindChosenMethod(item.method);
   return method != 0 && MayUserRunMethod(method) ? method : int16_t{0};
 }

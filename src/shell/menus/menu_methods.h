@@ -7,6 +7,8 @@
 
 namespace zv {
 
+// By the group of the item; else he is told. Anybody may quit.
+bool MayChooseMenuItem(const MenuItemRecord& item);
 // 0: there is none, or the user may not run it, which he is told.
 int16_t FindMethodOfMenuItem(const MenuItemRecord& item);
 void StartMethodOfMenuItem(const MenuItemRecord& item);  // in a process of its own

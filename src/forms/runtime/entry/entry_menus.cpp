@@ -199,7 +199,7 @@ void EntryMenus::RunMenuItem(int32_t command, const MenuItemRecord& item) {
     RecordEntryExecuteEvent(fEntry, kEventMenu);
     fEntry.lastMenuResult = command;
   } else if (item.method.IsEmpty()) {
-    RunActionAndTell(fEntry, static_cast<StandardAction>(action));
+    if (MayChooseMenuItem(item)) RunActionAndTell(fEntry, static_cast<StandardAction>(action));
   } else if (fEntry.GetDialogContext()) {
     return;
   } else if (item.RunsInNewProcess()) {

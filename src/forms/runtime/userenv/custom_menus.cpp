@@ -175,7 +175,10 @@ void Idle() {
 bool RunUserMenuItem(int32_t command) {
   const std::optional<MenuItemRecord> item = FindUserMenuItem(command);
   if (!item) return false;
-  item->method.IsEmpty() ? DoAction(item->action) : RunMethodOfItem(*item, command);
+  if (!item->method.IsEmpty())
+    RunMethodOfItem(*item, command);
+  else if (MayChooseMenuItem(*item))
+    DoAction(item->action);
   return true;
 }
 
