@@ -180,6 +180,29 @@ key cmd+q
   EXPECT_NE(information.find("Companies"), information.npos) << information;
 }
 
+// Whatever event their methods ask for: that of paper is none of them.
+TEST_F(ProgramPrints, ListsWithoutPressingTheirButtons) {
+  std::ofstream(TestHomeFolder() + "/firms.csv") << "ID,Name\n1,Rio\n2,Avila\n";
+  std::ofstream(TestHomeFolder() + "/list.form") << R"(form "List"
+markers header 0 detail 24 break 24 footer 24
+field Name at 2,2 200x18
+button bBin "Bin" at 210,2 60x18
+method bBin <<
+If (Form event=8)
+Set title(bBin;[Firms]Name)
+Else
+Delete record([Firms])
+End if
+>>
+)";
+  ServerProcess server(std::string(ServerProcess::kSmallDatabase) +
+                       "form 1 \"List\" output from list.form\ndata 1 from firms.csv\n");
+  const std::string text = PrintedList(server, "Firms: 2 of 2", "List");
+  EXPECT_NE(text.find("Avila"), text.npos) << text;
+  server.Stop();
+  EXPECT_NE(server.Dump().find("\"Rio\""), std::string::npos) << server.Dump();
+}
+
 // The groups are those of the last sort, while the list still stands in its order.
 TEST_F(ProgramPrints, GroupsOfSortedRecordsOnly) {
   const std::string print = R"(wait "Companies: 120"

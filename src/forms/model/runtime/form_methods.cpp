@@ -18,13 +18,14 @@ bool RunsTableMethods() {
 }
 
 // Most methods of buttons ask no event what it is: neither paper nor a row that is drawn has been
-// clicked. Who asks may hide or name the button in each row.
-bool ActsOnClicksOnly(VFormObject& object) {
+// clicked. Those that ask may hide or name the button in each row. On paper only picture buttons
+// show what their methods set; the others would take its event for a click.
+bool WaitsForClick(VFormObject& object, bool isOnPaper) {
   const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
-  if (!active) return false;
-  const bool isButton = IsMomentaryControl(object) || active->displayType == kButtonGridDisplay ||
-                        active->displayType == kPictureButtonDisplay;
-  return isButton && !object.AsksForEvent();
+  const DisplayType type = active ? active->displayType : kEntryDisplay;
+  const bool isButton = IsMomentaryControl(object) || type == kButtonGridDisplay;
+  if (!isButton && type != kPictureButtonDisplay) return false;
+  return (isButton && isOnPaper) || !object.AsksForEvent();
 }
 
 }  // namespace
@@ -119,7 +120,7 @@ StatementContext VFormContext::MakeStatement(int32_t event, MethodParameters* pa
 
 void VFormContext::ExecuteObjectsEvent(int32_t event, int32_t filter) {
   RunObjectMethods(event, [=](VFormObject& object) {
-    if (event != kEventLoad && ActsOnClicksOnly(object)) return false;
+    if (event != kEventLoad && WaitsForClick(object, false)) return false;
     return object.MatchesAreaFilter(filter);
   });
 }
@@ -127,7 +128,7 @@ void VFormContext::ExecuteObjectsEvent(int32_t event, int32_t filter) {
 void VFormContext::ExecuteObjectsInBand(int32_t event, int32_t top, int32_t bottom,
                                         const std::function<void()>& begins) {
   RunObjectMethods(event, [&](VFormObject& object) {
-    if (event != kEventLoad && ActsOnClicksOnly(object)) return false;
+    if (event != kEventLoad && WaitsForClick(object, true)) return false;
     const Rect& bounds = object.GetStoredRect();
     const bool isInBand = bounds.top <= bottom && bounds.bottom >= top;
     if (isInBand) begins();
