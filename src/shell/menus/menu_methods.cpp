@@ -9,8 +9,9 @@
 namespace zv {
 
 bool MayChooseMenuItem(const MenuItemRecord& item) {
-  const bool quits = item.method.IsEmpty() && item.action == kQuitSlot;
-  if (quits || gUserHost.BelongsToGroup(item.accessGroup)) return true;
+  const bool isFree =
+      item.method.IsEmpty() && (item.action == kQuitSlot || gUserHost.IsAdministrator());
+  if (isFree || gUserHost.BelongsToGroup(item.accessGroup)) return true;
   ShowNoMenuAccessAlert();
   return false;
 }

@@ -7,7 +7,8 @@
 
 namespace zv {
 
-// By the group of the item; else he is told. Anybody may quit.
+// By the group of the item; else he is told. Anybody may quit, and administrators need no group for
+// standard actions.
 bool MayChooseMenuItem(const MenuItemRecord& item);
 // 0: there is none, or the user may not run it, which he is told.
 int16_t FindMethodOfMenuItem(const MenuItemRecord& item);
