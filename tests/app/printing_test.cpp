@@ -805,6 +805,44 @@ field Turnover at 250,22 100x16 border=none
   EXPECT_EQ(Count(text, "\f"), 1);
 }
 
+// Without their last digits they would be others.
+TEST_F(ProgramPrints, NumbersThatThePaperWouldCutWholeOrNotAtAll) {
+  std::ofstream(TestHomeFolder() + "/firms.csv") << "ID,Name\n1,Rio\n";
+  std::ofstream(TestHomeFolder() + "/wide.form") << R"(form "Wide"
+page portrait
+size auto 0 0
+markers header 0 detail 200 break 200 footer 200
+text - "Whole" at 0,2 100x16
+show vWhole at 480,2 180x16 format="###,##0.00"
+text - "Hidden" at 0,32 100x16
+show vHidden at 540,32 100x16 format="###,##0.00"
+text - "High" at 0,62 100x16
+show vHigh at 540,62 100x34 format="###,##0.00"
+array aSums at 480,100 180x30 format="###,##0.00"
+listbox lSums at 400,140 260x50 noheaders
+  column aCells "Sums" width=240 type=real format="###,##0.00"
+method <<
+If (Form event=23)
+vWhole:=1234.5
+vHidden:=1234.5
+vHigh:=1234.5
+Declare real array(aSums;1)
+aSums{1}:=2234.5
+Declare real array(aCells;1)
+aCells{1}:=3234.5
+End if
+>>
+)";
+  const ServerProcess server(std::string(ServerProcess::kSmallDatabase) +
+                             "form 1 \"Wide\" output from wide.form\ndata 1 from firms.csv\n");
+  const std::string text = PrintedList(server, "Firms: 1 of 1", "Wide");
+  EXPECT_EQ(LineWith(text, "Whole"), "Whole 1,234.50");
+  EXPECT_EQ(LineWith(text, "Hidden").rfind("Hidden <", 0), 0u) << text;
+  EXPECT_EQ(LineWith(text, "High").rfind("High <", 0), 0u) << "not in several lines: " << text;
+  EXPECT_EQ(Count(text, "2,234.50"), 1) << text;
+  EXPECT_EQ(Count(text, "3,234.50"), 1) << text;
+}
+
 // Buttons do nothing on paper; an error ends the document when the user says so.
 TEST_F(ProgramPrints, NothingWhenTheUserAbortsAMethod) {
   std::string database = PrepareSample();

@@ -102,7 +102,11 @@ void CellDrawing::DrawValue(int32_t row, const VRect& cell, CellState state) {
   }
   int16_t justification;
   WriteCellText(fColumn, value, *fConverter, fText, &justification);
-  if (MisleadsWhenCut(value, fText)) HideCutNumber(PlaceOfCellText(room, fTextHeight).GetWidth());
+  if (MisleadsWhenCut(value, fText)) {
+    const Rect place = InPort(PlaceOfCellText(room, fTextHeight));
+    room.SetSize(room.GetWidth() - (place.right - EndOnPaper(place)), room.GetHeight());
+    HideCutNumber(PlaceOfCellText(room, fTextHeight).GetWidth());
+  }
   if (!fText.IsEmpty()) DrawText(row, fText, justification, room, state.isSelected);
   if (!hasFocus) return;
   fPainter.SetLineColor(kBlack);

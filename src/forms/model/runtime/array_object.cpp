@@ -5,6 +5,7 @@
 #include "forms/look/look_drawing.h"
 #include "forms/look/look_painter.h"
 #include "forms/model/records/text_metrics.h"
+#include "forms/model/runtime/cut_number.h"
 #include "forms/model/runtime/drop_list.h"
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/form_context.h"
@@ -45,6 +46,7 @@ void DrawElementText(VFormObject_Control& object, const TypedValue& element, Rec
                       *object.RetainTextConverter(), text, &alignment);
   if (const int32_t end = text.FindUniChar('\r')) text.KeepSubString(1, end - 1);
   InsetRect(&row, kMargin, 0);
+  row.right = EndOnPaper(row);
   int32_t width = 0, height = 0;
   object.MeasureValueText(text, row, false, width, height);
   UseFontOf(object.Settings().text);

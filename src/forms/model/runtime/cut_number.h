@@ -6,6 +6,7 @@
 #include <string>
 
 #include "lang/values/value_kinds.h"
+#include "platform/draw/draw_types.h"
 #include "toolbox/core/string.h"
 
 namespace zv {
@@ -25,5 +26,9 @@ inline bool MisleadsWhenCut(const TypedValue& value, const VString& text) {
 inline std::string MarksOfCutNumber(int room, int widthOfMark) {
   return std::string(static_cast<size_t>(std::max(room / std::max(widthOfMark, 1), 1)), '<');
 }
+
+// Where what shows of an area ends at the right: paper, or the room for rows there, may end before
+// it, and nobody can scroll. On the screen it is the area's own side.
+int16_t EndOnPaper(const Rect& area);
 
 }  // namespace zv

@@ -1,6 +1,7 @@
 #include "forms/model/runtime/value_object.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "data/records/formula_records.h"
 #include "data/records/related_records.h"
@@ -233,19 +234,23 @@ void VFormObject_Value::DrawWithoutFrame(bool withValue) {
   VText text;
   int16_t alignment = kJustOfSystem;
   if (!FormatValueText(text, &alignment)) return;
-  const Rect place = TextAreaIn(area);
-  if (MisleadsWhenCut(value, text)) HideCutNumber(text, place);
+  Rect place = TextAreaIn(area);
+  if (MisleadsWhenCut(value, text)) {
+    const int16_t end = std::exchange(place.right, EndOnPaper(place));
+    // It isn't divided into lines for the paper's sake.
+    if (place.right < end || !HasSeveralLines(place)) HideCutNumber(text, place);
+  }
   DrawValueText(text, place, alignment);
 }
 
 void VFormObject_Value::HideCutNumber(VString& text, const Rect& area) {
-  if (HasSeveralLines(area)) return;
+  const Rect line{area.top, area.left, area.top, area.right};
   const int room = area.right - area.left;
   int32_t width = 0, height = 0;
-  MeasureValueText(text, area, false, width, height);
+  MeasureValueText(text, line, false, width, height);
   if (width <= room) return;
   text.FromPString("<");
-  MeasureValueText(text, area, false, width, height);
+  MeasureValueText(text, line, false, width, height);
   text.FromPString(MarksOfCutNumber(room, width));
 }
 
