@@ -268,5 +268,27 @@ TEST(Acceptance, MenusCanBeUsedBehindALostServer) {
   }));
 }
 
+// While the design environment asks how to go on, the list waits for its rows.
+TEST(Acceptance, ALostServerIsReportedOverAHalfDrawnList) {
+  ServerProcess server(PrepareSample());
+  const char script[] = R"(
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Explorer"
+    key cmd+,
+    wait "Preferences"
+    pause
+    key return
+    wait obj "bretry"
+    click obj "bretry"
+    wait "Companies: 120 of 120"
+    key cmd+q
+  )";
+  ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) {
+    server.Kill();
+    server.Restart();
+  }));
+}
+
 }  // namespace
 }  // namespace zv

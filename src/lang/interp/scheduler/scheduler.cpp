@@ -258,7 +258,8 @@ int32_t QuietTicks() {
 bool LookForEvent() {
   const bool networkMoved = NetworkPollStep();
   gLoop.now = TickCount();
-  if (IsAnyWindowUpdating() && !AnyTaskUserTraced()) {
+  // Whoever runs alone asks the user something, and what is half drawn may wait for the answer.
+  if (IsAnyWindowUpdating() && !AnyTaskUserTraced() && !gExclusiveSection.IsTaken()) {
     if (!AnyProcessReady()) HostRelax();  // its process waits for the server
     return false;
   }

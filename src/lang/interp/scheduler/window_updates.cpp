@@ -154,15 +154,17 @@ void EndWindowUpdate(WindowRef window) {
   gWindowsUpdating.Lower();
 }
 
-// Drawing may fail with an alert, which needs the user's events.
+// Drawing may fail with an alert, which needs the user's events, and so does who goes on with a
+// paused process.
 bool IsAnyWindowUpdating() {
   if (gWindowsUpdating.Value() <= 0) return false;
-  bool asksUser = false;
-  ForEachWindowEntry([&asksUser](const WindowEntry& entry) {
+  bool needsUser = false;
+  ForEachWindowEntry([&needsUser](const WindowEntry& entry) {
     const ProcessEntry* owner = FindProcess(entry.owner);
-    return asksUser = entry.updateNesting > 0 && owner && owner->waitsForEvent;
+    return needsUser =
+               entry.updateNesting > 0 && owner && (owner->waitsForEvent || owner->isPaused);
   });
-  return !asksUser;
+  return !needsUser;
 }
 
 bool IsWindowUpdatable(WindowRef window) {

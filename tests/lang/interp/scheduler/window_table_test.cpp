@@ -204,6 +204,37 @@ TEST_F(WindowTableTest, LeaveTheKeysToADialogUntilItCloses) {
   EXPECT_EQ(ReceiverOf(kKeyDown), 2);
 }
 
+// Whose process waits for that very user.
+TEST_F(WindowTableTest, LeaveTheUserHisEventsWhileOneIsHalfDrawn) {
+  UiSetBusyProbe([] { return false; });
+  const ProcessNumber draws = Start([] {
+    BeginWindowUpdate(ShowWindowOf(GetCurrentProcessNumber(), kRight));
+    for (;;) Yield();
+  });
+  SelectWindowEntry(ShowWindowOf(1, kLeft));
+  PauseProcess(draws);
+  UiKey("x");
+  EXPECT_EQ(ReceiverOf(kKeyDown), 1);
+  ResumeProcess(draws);
+
+  static bool isAnswered;
+  isAnswered = false;
+  Start([] {
+    gProcesses.SetExclusive(true);
+    SelectWindowEntry(ShowWindowOf(GetCurrentProcessNumber(), kLeft));
+    for (EventRecord event; !isAnswered; isAnswered = event.what == kKeyDown) {
+      ProcGetNextEvent(kEveryEvent, event, 5);
+      if (event.what == kUpdateEvent)
+        ValidateProcessWindow(reinterpret_cast<WindowRef>(event.message));
+    }
+  });
+  Pass(3);
+  TestAdvance(901);  // the others go on
+  UiKey("x");
+  for (int tick = 0; tick < 60; ++tick, TestAdvance(1)) MainLoop();
+  EXPECT_TRUE(isAnswered);
+}
+
 TEST_F(WindowTableTest, MarkTheirOwnerAmongAllProcesses) {
   constexpr uint16_t kKeys = kCommandModifier | kOptionModifier | kControlModifier;
   constexpr int16_t kBullet = 0xA5;
