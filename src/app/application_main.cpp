@@ -34,6 +34,7 @@
 #include "platform/files/catalog.h"
 #include "platform/files/process.h"
 #include "platform/ui/ui_host.h"
+#include "platform/ui/ui_modal.h"
 #include "plugins/host_entry.h"
 #include "resources/app/main_window.h"
 #include "shell/app_window.h"
@@ -105,7 +106,10 @@ void InstallApplication() {
     ApplyDatabaseLook();
     return true;
   });
-  AtDatabaseClose(kCloseStructureFiles, [](bool) { HostSetTitle("ZvClient"); });
+  AtDatabaseClose(kCloseStructureFiles, [](bool) {
+    UiHideLeftDialogs();
+    HostSetTitle("ZvClient");
+  });
   AtDatabaseOpen(kDropPrivileges, [] {
     SwitchUserAndGroup(gArguments);
     return true;

@@ -204,6 +204,14 @@ TEST(Acceptance, TheDesktopCanQuitWhereTheLostServerIsReported) {
   ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) { server.Kill(); }));
 }
 
+// The server forgets its clients where the script says "pause".
+void ExpectCleanRunOverRestart(ServerProcess& server, std::string_view script) {
+  ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) {
+    server.Kill();
+    server.Restart();
+  }));
+}
+
 TEST(Acceptance, WhatWasTypedSurvivesALostServer) {
   std::ofstream(TestHomeFolder() + "/add.txt") << "Add record([Companies])\n";
   ServerProcess server(PrepareSample() + "method \"Add\" from add.txt\n");
@@ -237,10 +245,7 @@ TEST(Acceptance, WhatWasTypedSurvivesALostServer) {
     click obj "bOK"
     key cmd+q
   )";
-  ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) {
-    server.Kill();
-    server.Restart();
-  }));
+  ExpectCleanRunOverRestart(server, script);
   server.Stop();
   const std::string dump = server.Dump();
   for (const char* typed : {"North", "Baker", "Cooper"})
@@ -262,10 +267,7 @@ TEST(Acceptance, MenusCanBeUsedBehindALostServer) {
     key escape
     key cmd+q
   )";
-  ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) {
-    server.Kill();
-    server.Restart();
-  }));
+  ExpectCleanRunOverRestart(server, script);
 }
 
 // While the design environment asks how to go on, the list waits for its rows.
@@ -284,10 +286,32 @@ TEST(Acceptance, ALostServerIsReportedOverAHalfDrawnList) {
     wait "Companies: 120 of 120"
     key cmd+q
   )";
-  ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) {
-    server.Kill();
-    server.Restart();
-  }));
+  ExpectCleanRunOverRestart(server, script);
+}
+
+// Nobody would serve it any more.
+TEST(Acceptance, AFileDialogGoesWithALostServer) {
+  std::ofstream(TestHomeFolder() + "/open.txt") << "$d:=Open document(\"\")\n";
+  ServerProcess server(PrepareSample() + "method \"Open\" from open.txt\n");
+  const char script[] = R"(
+    wait "Companies: 120 of 120"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "Open"
+    click obj "cbnewprocess"
+    click obj "bex"
+    gone "Execute Method"
+    wait "Open"
+    pause
+    wait obj "bretry"
+    click obj "bretry"
+    wait "Companies: 120 of 120"
+    menu 1703 3
+    wait "Execute Method"
+    key escape
+    key cmd+q
+  )";
+  ExpectCleanRunOverRestart(server, script);
 }
 
 }  // namespace

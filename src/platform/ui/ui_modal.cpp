@@ -88,6 +88,12 @@ void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
 
 bool UiIsOwnDialog(WindowRef window) { return UiIsWindow(window) && window->runsModal; }
 
+void UiHideLeftDialogs() {
+  const std::vector<WindowRef> windows = UiWindows();
+  for (const WindowRef window : windows)
+    if (window->runsModal && window->visible) HideWindow(window);
+}
+
 void UiSetUserProbe(bool (*hasUser)()) { gHasUser = hasUser; }
 
 bool UiHasUser() { return gHasUser(); }

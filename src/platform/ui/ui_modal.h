@@ -17,6 +17,10 @@ void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
 // processes that run meanwhile may bring it to the front, but never own it.
 bool UiIsOwnDialog(WindowRef window);
 
+// For when all who called such loops have ended, or were cut off: what they left open would stay in
+// front of everything, with nobody to serve it.
+void UiHideLeftDialogs();
+
 // Whether a request to quit waits until the dialogs that are open have ended.
 bool UiQuitIsWaiting();
 bool UiIsRequestToQuit(EventRef event);
