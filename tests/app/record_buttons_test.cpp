@@ -205,6 +205,28 @@ Save record([People])
   EXPECT_TRUE(Has(dump, R"((2, "Bob", 1, 18))"));
 }
 
+// Whichever row was drawn last.
+TEST_F(RecordButtonsTest, OfAListWorkInTheRowsThatShowThem) {
+  std::string clicks;
+  for (const char* row : {"10", "50", "30", "50", "10"})
+    clicks += std::string("click \"Firms: \" 260 ") + row + "\nidle 60\n";
+  const std::string dump = Work(clicks, {{"firms.form", std::string(kRows) + R"(
+button bPay "Pay" at 230,2 60x16
+method <<
+If (Form event=8)
+Set visible(bPay;([Firms]ID<3))
+End if
+>>
+method bPay <<
+[Firms]Hours:=[Firms]Hours+10
+Save record([Firms])
+>>
+)"}});
+  EXPECT_TRUE(Has(dump, R"((1, "Rio", 21))"));
+  EXPECT_TRUE(Has(dump, R"((2, "Avila", 12))"));
+  EXPECT_TRUE(Has(dump, R"((3, "Oslo", 3))")) << "it is hidden there";
+}
+
 TEST_F(RecordButtonsTest, OfAListChangeTheFirmToWhichOthersHaveMovedTheRow) {
   const std::string dump = Work(
       ExecuteMethod("Show") + R"(

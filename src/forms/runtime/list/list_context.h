@@ -209,6 +209,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   void HighlightInSet(VUserSet& set, int32_t row, RowClick how, bool& changed);
   void HighlightOne(int32_t row, RowClick how, bool& changed);
   void InvalidateRow(int32_t row);
+  void DrawRowLast(int32_t row);
   void ToggleRowLook(int32_t row);
   void ToggleHighlightedRowsLook();
   void ExecuteEvent(int32_t event);
@@ -226,6 +227,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   bool OpenRecordFromList(bool isNew, int32_t row, bool modify, int32_t page);
 
   void HandleRowClick(VClic& click, bool fromPending);
+  bool HidesObjectAt(const VClic& click, int32_t row);
   void EnterClickedRow(VClic& click, int32_t row);
   void HandleClickBelowRows(VClic& click);
   bool DoubleClickPassesOn(int32_t row);

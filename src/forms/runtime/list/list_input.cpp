@@ -74,14 +74,30 @@ bool VFormListContext::DoubleClickPassesOn(int32_t row) {
   return FormEventPassesOn();
 }
 
+bool VFormListContext::HidesObjectAt(const VClic& click, int32_t row) {
+  const PlacedIn placed(*this, row);
+  bool isThere = false;
+  ForEachObject([&](VFormObject& object) {
+    isThere = object.IsOnCurrentPage() && object.IsInRowBand(false) && object.IsHidden() &&
+              object.HitTest(PlaceOf(click));
+    return isThere;
+  });
+  return isThere;
+}
+
 void VFormListContext::HandleRowClick(VClic& click, bool fromPending) {
   if (!EndRowEntry(true)) return;
-  const Hit hit = HitTest(PlaceOf(click), true);  // objects may have moved
+  Hit hit = HitTest(PlaceOf(click), true);  // objects may have moved
   if (hit.row == kNoRow) return;
   const bool extends = click.HasShiftKey() && highlightMode == HighlightMode::kSeveral;
   const RowClick how = extends                 ? RowClick::kExtend
                        : click.HasCommandKey() ? RowClick::kToggle
                                                : RowClick::kPlain;
+  if (how == RowClick::kPlain && enterRowsInPlace && !hit.object && HidesObjectAt(click, hit.row)) {
+    DrawRowLast(hit.row);  // maybe it is hidden in another row alone
+    hit = HitTest(PlaceOf(click), true);
+    if (hit.row == kNoRow) return;
+  }
   if (how != RowClick::kPlain || !enterRowsInPlace || !hit.object)
     return HighlightRow(hit.row, how, true);
 

@@ -58,14 +58,20 @@ void KeepRowDuring(VDBTableContext& records, const std::function<void()>& method
 
 }  // namespace
 
+// Objects stay as the methods of the row that was drawn last have them: hidden, say.
+void VFormListContext::DrawRowLast(int32_t row) {
+  DrawFormFrameNow(*this);
+  InvalidateRow(row);
+  DrawFormFrameNow(*this);
+}
+
 bool VFormListContext::EnterRow(int32_t row) {
   VDBTableContext* records = GetTableContext();
   if (!records || row < 0 || row >= CountRecords()) return false;
   const RecordIdentity record = records->IdentityAt(row);
   fEnteringRow = row;
   HighlightRow(row, RowClick::kPlain, true);
-  InvalidateRow(row);
-  DrawFormFrameNow(*this);  // the other rows keep these values until the end of the entry
+  DrawRowLast(row);  // the other rows keep these values until the end of the entry
   row = records->FindPosition(record);  // methods may have moved it
   SetFormsOwnAside();
   const bool isLoaded = StartOwnTransaction() && records->LoadRecordAt(row, {.manyToOne = true}) &&
