@@ -4,8 +4,8 @@
 
 #include "data/records/form_settings.h"
 #include "data/records/record_buffer.h"
-#include "data/records/relations.h"
 #include "data/structure/chooser_names.h"
+#include "data/structure/relation_paths.h"
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
 #include "lang/interp/process/array_element.h"

@@ -5,7 +5,7 @@
 
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
-#include "data/records/relations.h"
+#include "data/structure/relation_paths.h"
 #include "data/structure/tables.h"
 #include "net/link/request_link.h"
 #include "platform/base/bytes.h"

@@ -413,7 +413,10 @@ bool TakeRelatedRecords(ByteReader& list, int16_t table, LoadContext& context) {
   }
   for (const RelatedEntry& entry : entries)
     if (entry.record < 0) UnloadRecordsLedFrom(entry.table, context);
-  for (const RelatedEntry& entry : entries) TakeEntry(entry);
+  for (const RelatedEntry& entry : entries) {
+    TakeEntry(entry);
+    context.visited.Add(entry.table);  // the first way to it counts here, too
+  }
   return true;
 }
 

@@ -12,6 +12,7 @@
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "data/records/selection_moves.h"
+#include "data/structure/relation_paths.h"
 #include "data/structure/tables.h"
 #include "lang/values/multi_sort.h"
 #include "net/link/language_host.h"
@@ -60,23 +61,6 @@ void PutKey(ByteWriter& body, const TypedValue& key) {
   body.Zeros(kKeyWidth - (body.Size() - start));
 }
 
-// Depth first: of several paths, the one through the lowest fields.
-bool FindPath(int16_t from, int16_t to, TableSet& visited, std::vector<TableField>& path) {
-  visited.Add(from);
-  if (from == to) return true;
-  const TableDefinition definition = GetTable(from);
-  for (int16_t i = 1; i <= definition.FieldCount(); ++i) {
-    const FieldRecord& field = definition.Field(i);
-    if (!IsIndexableType(field.type) || !field.HasRelation()) continue;
-    if (visited.Has(field.related.table) || !FindPath(field.related.table, to, visited, path))
-      continue;
-    path.push_back({field.related.table, field.related.field});
-    path.push_back({from, i});
-    return true;
-  }
-  return false;
-}
-
 bool BuildArrayQuery(const ZvFieldReference& field, const TypedValue& values, HBuf& body) {
   if (HBufInit(body, ServerByteOrder() != std::endian::big) != 0) return false;
   HBufAppendWord(body, 0x0300);
@@ -121,13 +105,6 @@ bool NamesRecordsOf(TableDefinition table, int16_t related) {
   for (int16_t i = 1; i <= table.FieldCount(); ++i)
     if (table.Field(i).HasRelation() && table.Field(i).related.table == related) return true;
   return false;
-}
-
-std::vector<TableField> FindRelationPath(int16_t from, int16_t to) {
-  std::vector<TableField> path;
-  TableSet visited;
-  FindPath(from, to, visited, path);
-  return path;
 }
 
 bool AreRelated(int16_t table, int16_t other) {

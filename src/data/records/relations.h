@@ -24,9 +24,6 @@ bool IsIndexableField(TableDefinition definition, int16_t field);
 
 // Whether a field of the table relates to the other one.
 bool NamesRecordsOf(TableDefinition table, int16_t related);
-// From a table along fields that name records of others. The pairs begin at the end of the path,
-// the related field before the one that names it. Empty: there is none.
-std::vector<TableField> FindRelationPath(int16_t from, int16_t to);
 // Whether one leads from one of the tables to the other: only then searches may name its fields.
 bool AreRelated(int16_t table, int16_t other);
 

@@ -4,6 +4,7 @@
 
 #include "data/structure/chooser_names.h"
 #include "data/structure/module_objects.h"
+#include "data/structure/relation_paths.h"
 #include "data/structure/title_lists.h"
 #include "data/structure/visible_lists.h"
 #include "net/protocol/resource_types.h"
@@ -82,7 +83,18 @@ class FieldListBuilder {
     const bool leadsOn =
         record.RelatesToRecord() && !record.IsSubtable() && !IsHandleField(record.type);
     const TableDefinition related = leadsOn ? GetTable(record.related.table) : TableDefinition();
-    if (related && !IsOnPath(item, related)) Add(related, &item, false);
+    if (related && !IsOnPath(item, related) && IsWayTo(item, related)) Add(related, &item, false);
+  }
+
+  // Where several fields lead to a table, searches and lists go by one of them. Its fields below
+  // another one would be those of other records than the user means.
+  bool IsWayTo(HListItem& from, TableDefinition table) const {
+    HListItem* first = &from;
+    while (HListItem* parent = HListGetParent(fList, *first)) first = parent;
+    const std::vector<TableField> path =
+        FindRelationPath(PlaceOfItem(*first).definition->number, table->number);
+    const FieldPlace place = PlaceOfItem(from);
+    return path.size() < 2 || path[1] == TableField{place.definition->number, place.field};
   }
 
   // Relations can lead back.

@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "data/records/form_settings.h"
-#include "data/records/relations.h"
 #include "data/records/table_state.h"
 #include "data/structure/form_reference.h"
+#include "data/structure/relation_paths.h"
 #include "forms/model/records/form_record.h"
 #include "forms/print/print_totals.h"
 #include "forms/print/printing_context.h"

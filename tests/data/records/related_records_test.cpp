@@ -124,6 +124,16 @@ TEST_F(RelatedRecordsTest, GiveWayToThoseOfOtherFields) {
   }
 }
 
+// Whatever has loaded them: a form, or a method that relates the record again.
+TEST_F(RelatedRecordsTest, AreThoseOfTheFirstWayThatLeadsThere) {
+  ASSERT_TRUE(SetFieldAutoRelations(GetTable(kPeople), kHomeOfPerson, RelationChange::kAutomatic,
+                                    RelationChange::kNone));
+  LoadRecord(kBob, kPeople, kAllRelations);
+  EXPECT_EQ(Country(), "Brazil");
+  LoadRelatedRecords(kPeople, {.manyToOne = true}, GetTable(kPeople), State(kPeople).buffer.get());
+  EXPECT_EQ(Country(), "Brazil") << "his firm's, not his own";
+}
+
 // A method has sorted or searched, which follows no relations; a list goes on with the first one.
 TEST_F(RelatedRecordsTest, AreThoseOfTheFirstRowBehindASearch) {
   LoadRecord(kBob, kPeople, kAllRelations);

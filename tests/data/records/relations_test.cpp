@@ -5,6 +5,7 @@
 #include "data/records/added_records.h"
 #include "data/records/field_index.h"
 #include "data/records/record_save.h"
+#include "data/structure/relation_paths.h"
 #include "lang/values/array_value.h"
 #include "lang/values/value_ops.h"
 #include "tests/data/records/records_fixture.h"

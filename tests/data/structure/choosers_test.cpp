@@ -56,7 +56,7 @@ TEST_F(RelatedTablesTest, AreListedAsFarAsTheUserOpensThem) {
   constexpr int32_t kFields = kRelations + 1;
   HList list;
   BuildTableFieldList(GetTable(1), FieldListKind::kRelatedFields, kSortedByText, list);
-  EXPECT_EQ(HListCountItems(list), kFields + kRelations * kFields);
+  EXPECT_EQ(HListCountItems(list), kFields + kFields) << "searches go to T3 by T2 alone";
   HListItem* item = list.items.first;
   for (int depth = 1; depth < kTables; ++depth) {
     ASSERT_EQ(item->text, "F0") << depth;
