@@ -58,7 +58,7 @@ class TextDrawing {
     fBox.style = GetTextStyleForDrawing(painter);
     fBox.hidesText = fBox.style.font == kPasswordFont;
     if (fBox.hidesText) fBox.style.font = kSystemFont;
-    fBox.wraps = !how.singleLine && 2 * rect.GetHeight() > 3 * LineHeightOfPort();
+    fBox.wraps = !how.singleLine && HasRoomForLines();
     fBox.alignment = AlignmentOf(how.horizontal);
     Measure();
     if (how.truncates && width > rect.GetWidth()) {
@@ -67,7 +67,8 @@ class TextDrawing {
     }
   }
 
-  void Draw() const {
+  void Draw() {
+    if (fHow.singleLine && !HasRoomForLines()) KeepFirstLine();
     int32_t h = 0, v = 0;
     if (fPainter) fPainter->GetPortOrigin(h, v);
     Rect place;
@@ -96,6 +97,15 @@ class TextDrawing {
       case kAlignEnd: return TextAlignment::kRight;
       default: return TextAlignment::kDefault;
     }
+  }
+
+  bool HasRoomForLines() const { return 2 * fRect.GetHeight() > 3 * LineHeightOfPort(); }
+  // In the middle of them all, halves of others would show.
+  void KeepFirstLine() {
+    const size_t end = fText.find_first_of(u"\r\n");
+    if (end == fText.npos) return;
+    fText.resize(end);
+    Measure();
   }
 
   void Measure() {

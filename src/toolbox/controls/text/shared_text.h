@@ -19,7 +19,8 @@ struct TextInRect {
   int32_t horizontal = -1;  // a BoxAlignment; others: at the left
   int32_t vertical = kAlignStart;
   bool truncates = false;  // shortened with "..." to the rectangle's width
-  // One line, centred vertically. Otherwise the text wraps where the rectangle has room for it.
+  // One line, centred vertically; of several the first, where the rectangle has no room for others.
+  // Otherwise the text wraps where it has room for that.
   bool singleLine = false;
 };
 

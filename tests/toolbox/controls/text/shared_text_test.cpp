@@ -35,11 +35,11 @@ class SharedTextTest : public testing::Test {
     return width;
   }
   // The rows that have ink, from the first to behind the last.
-  std::pair<int, int> InkRows(const VRect& rect, const TextInRect& how) {
+  std::pair<int, int> InkRows(const VRect& rect, const TextInRect& how, const char* text = "xxx") {
     StPort current(port);
     const Rect all{0, 0, 200, 240};
     EraseRect(&all);
-    DrawTextValueInRect(painter.get(), Text("xxx"), rect, how);
+    DrawTextValueInRect(painter.get(), Text(text), rect, how);
     int first = -1, last = -1;
     for (int row = 0; row < 200; ++row) {
       const Rect line{static_cast<int16_t>(row), 0, static_cast<int16_t>(row + 1), 240};
@@ -87,6 +87,16 @@ TEST_F(SharedTextTest, PlacesTheTextVertically) {
   EXPECT_EQ(middle - top, (100 - height) / 2 + 1);
   const auto [single, singleEnd] = InkRows(VRect(0, 50, 100, 20), {.singleLine = true});
   EXPECT_EQ(single - top, 50 + 10 - height / 2 - 1);
+}
+
+// In the middle of the whole text stood halves of others, or one that wasn't the first.
+TEST_F(SharedTextTest, ShowsTheFirstLineWhereOthersHaveNoRoom) {
+  constexpr TextInRect kOneLine{.singleLine = true};
+  const VRect low(0, 50, 100, 20), high(0, 50, 100, 30);
+  for (const char* text : {"xxx\rXXX", "xxx\rXXX\rXXX", "xxx\r"})
+    EXPECT_EQ(InkRows(low, kOneLine, text), InkRows(low, kOneLine));
+  const auto [first, last] = InkRows(high, kOneLine, "xxx\rXXX");
+  EXPECT_GT(last - first, 12) << "two lines have room";
 }
 
 }  // namespace
