@@ -56,10 +56,28 @@ void GiveNames(PartsOfForm& parts, NameCounters& counters) {
   }
 }
 
+// What stands beside a text that grows on paper is printed with it. So it can't grow, too, and has
+// to end where the text does in the form.
+void KeepSizeBesideOthers(NewObjects& objects) {
+  const auto fieldOf = [](const auto& object) { return dynamic_cast<FieldObject*>(object.get()); };
+  for (const auto& object : objects) {
+    FieldObject* const text = fieldOf(object);
+    if (!text || text->multiLine) continue;
+    const Rect& place = text->bounds;
+    text->multiLine = std::ranges::any_of(objects, [&](const auto& beside) {
+      const FieldObject* other = fieldOf(beside);
+      return other && other != text && other->bounds.top < place.bottom &&
+             other->bounds.bottom > place.top &&
+             (!other->multiLine || other->bounds.bottom > place.bottom);
+    });
+  }
+}
+
 }  // namespace
 
 void PutIntoForm(FormMaker& maker, PartsOfForm parts, BuiltForm& built) {
   const AFormSample& sample = maker.Sample();
+  for (NewObjects& page : parts.pages) KeepSizeBesideOthers(page);
   GiveNames(parts, built.form.nameCounters);
   FillEntry(sample, parts, built.entry);
 

@@ -125,6 +125,8 @@ std::unique_ptr<FieldObject> FormMaker::MakeField(ChosenField field, const Rect&
     object->verticalScrollBar = true;
     object->bounds.right = ClampToPort(std::max(bounds.right - kScrollBar, bounds.left + 1));
   }
+  // It grows on paper, where nobody can scroll.
+  if (record.type == kTextField && fSample.IsOnPaper()) object->multiLine = false;
   if (field.table == 0 && !fSample.IsOnPaper() && IsNumberOfRecords(record)) {
     object->entry.emplace().defaultValue = "#N";
     // Other records name this one by it, and a new number would lose them.

@@ -198,6 +198,26 @@ TEST_F(BuildFormTest, NumbersNewRecordsAlsoWhereTheirNumberDoesntShow) {
   }
 }
 
+// Nobody can scroll there. Beside each other, two texts that grow would print each record twice.
+TEST_F(BuildFormTest, PrintsWholeTexts) {
+  const LoneTable table({Field("Name", kAlphaField), Field("Notes", kTextField),
+                         Field("Paid", kBooleanField), Field("More", kTextField),
+                         Field("Price", kRealField)});
+  const AFieldGroupArray groups{{.fields = {{0, 1}, {0, 2}, {0, 3}, {0, 4}, {0, 5}}}};
+  const auto growing = [&](FormKind kind) {
+    std::string names;
+    const BuiltForm built = BuildForm(LoadSampleOrPlain(kind, 862), table.Get(), groups);
+    for (const ObjectRef& object : built.form.pages[1])
+      if (const auto* field = dynamic_cast<const FieldObject*>(object.get());
+          field && !field->multiLine)
+        names += std::string(field->name.View()) + " ";
+    return names;
+  };
+  EXPECT_EQ(growing(FormKind::kPrintedPage), "Notes More ");
+  EXPECT_EQ(growing(FormKind::kPrintedList), "More ");
+  EXPECT_EQ(growing(FormKind::kEntry) + growing(FormKind::kList), "");
+}
+
 // What designers may tell of a form by its recipe.
 TEST_F(BuildFormTest, FollowsItsRecipe) {
   const LoneTable table({Field("Name", kAlphaField), Field("Notes", kTextField),
