@@ -1,6 +1,7 @@
 // Records one by one: loading, locking, saving and deleting them, and a list's rows at once.
 
 #include <algorithm>
+#include <map>
 
 #include "server/logins.h"
 #include "server/relations.h"
@@ -60,8 +61,9 @@ class RelatedLoader {
 
   void Follow(int table, const RecordView& record) {
     fVisited.Add(int16_t(table));
+    const TableSet before = fVisited;
     if (fFollowsManyToOne) FollowToOne(table, record);
-    if (fFollowsOneToMany) FollowToMany(table, record);
+    if (fFollowsOneToMany) FollowToMany(table, record, before);
   }
 
   const ByteWriter& Entries() const { return fEntries; }
@@ -102,22 +104,35 @@ class RelatedLoader {
     }
   }
 
-  void FollowToMany(int table, const RecordView& record) {
+  // What belongs to the record itself takes the place of what belongs to those that it leads to: an
+  // invoice lists its own payments, not all of its customer. `before`: tables that were visited
+  // before its relations.
+  void FollowToMany(int table, const RecordView& record, const TableSet& before) {
     for (int other = 1; other <= fSchema.TableCount(); ++other) {
-      if (fVisited.Has(int16_t(other))) continue;
+      const auto listed = fLists.find(other);
+      const bool isListedByOther = listed != fLists.end() && !before.Has(int16_t(other));
+      if (fVisited.Has(int16_t(other)) && !isListedByOther) continue;
       const std::vector<Relation> relations = RelationsFrom(other);
       const auto relation = std::find_if(relations.begin(), relations.end(), [&](const auto& r) {
         return r.relatedTable == table && IsAutomatic(r, false);
       });
       if (relation == relations.end()) continue;
       fVisited.Add(int16_t(other));
-      Select(
-          other,
+      RecordSet records =
           RecordsWithValues(fRecords, other, relation->field,
-                            ReadValues(record, fSchema, table, relation->relatedField), fProgress),
-          -1);
+                            ReadValues(record, fSchema, table, relation->relatedField), fProgress);
+      if (isListedByOther) {
+        fEntries.SetU32(listed->second + kCountAt, uint32_t(records.size()));
+        fSession.work.tables[other].Select(std::move(records));
+      } else {
+        fLists[other] = fEntries.Size();
+        Select(other, std::move(records), -1);
+      }
     }
   }
+
+  // Of an entry: the table, its current record, whether that has no lock, how many are selected.
+  static constexpr size_t kCountAt = 8;
 
   void Select(int table, RecordSet records, int32_t current) {
     fEntries.U16(uint16_t(table));
@@ -134,6 +149,7 @@ class RelatedLoader {
   const bool fFollowsManyToOne, fFollowsOneToMany;
   TableSet fVisited;
   ByteWriter fEntries;
+  std::map<int, size_t> fLists;  // the entries of tables that list what belongs to a record
 };
 
 Result LoadWithRelated(Call& call) {

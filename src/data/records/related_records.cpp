@@ -415,7 +415,8 @@ bool TakeRelatedRecords(ByteReader& list, int16_t table, LoadContext& context) {
     if (entry.record < 0) UnloadRecordsLedFrom(entry.table, context);
   for (const RelatedEntry& entry : entries) {
     TakeEntry(entry);
-    context.visited.Add(entry.table);  // the first way to it counts here, too
+    // The first way to it counts here, too. Lists of others give way to the record's own.
+    if (entry.record >= 0) context.visited.Add(entry.table);
   }
   return true;
 }

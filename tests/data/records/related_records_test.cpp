@@ -134,6 +134,22 @@ TEST_F(RelatedRecordsTest, AreThoseOfTheFirstWayThatLeadsThere) {
   EXPECT_EQ(Country(), "Brazil") << "his firm's, not his own";
 }
 
+// People belong to their firm, and to the country where they live, which is another firm's.
+TEST_F(RelatedRecordsTest, ListWhatBelongsToTheRecordItselfBeforeThoseOfOthers) {
+  constexpr int16_t kOwnerOfFirm = 4;
+  ASSERT_TRUE(SetFieldAutoRelations(GetTable(kFirms), kOwnerOfFirm, RelationChange::kManual,
+                                    RelationChange::kNone));
+  for (const int16_t field : {kFirmOfPerson, kHomeOfPerson})
+    ASSERT_TRUE(SetFieldAutoRelations(GetTable(kPeople), field, RelationChange::kNone,
+                                      RelationChange::kAutomatic));
+  for (const auto& [firm, people] : {std::pair(0, 2), {1, 0}}) {
+    for (const int32_t record : {firm, kKeepRecord}) {
+      LoadRecord(record, kFirms, kAllRelations);
+      EXPECT_EQ(State(kPeople).selectionCount, people) << firm << ", " << record;
+    }
+  }
+}
+
 // A method has sorted or searched, which follows no relations; a list goes on with the first one.
 TEST_F(RelatedRecordsTest, AreThoseOfTheFirstRowBehindASearch) {
   LoadRecord(kBob, kPeople, kAllRelations);
