@@ -263,6 +263,21 @@ TEST_F(RefusedTablesTest, DoNotKeepOthersFromBeingPrinted) {
                                                 << notes;
 }
 
+// 0 would pass for what the firm pays.
+TEST_F(RefusedTablesTest, LeaveTheirFieldsInOtherListsEmpty) {
+  Write("list.form",
+        "form \"List\"\nmarkers header 0 detail 20 break 20 footer 20\nfield ID at 6,2 40x16\n");
+  Write("notes.form",
+        "form \"List\"\nmarkers header 0 detail 20 break 20 footer 20\nfield Text at 6,2 80x16\n"
+        "field [Pay]Sum at 90,2 80x16\n");
+  Write("try.txt", "Select all records([Notes])\nPrint selection([Notes];*)\n");
+  ExpectCleanRun(ServerProcess(std::string(kDatabase) + "form 3 \"List\" output from notes.form\n"),
+                 kRunTry + "wait \"Firms: 2 of 2\"\nkey cmd+q\n");
+  const std::string text = Text("job-001");
+  EXPECT_NE(text.find("second"), text.npos) << text;
+  EXPECT_EQ(text.find('0'), text.npos) << text;
+}
+
 // Labels without a word in that place would look complete.
 TEST_F(RefusedTablesTest, LeaveAMarkOnLabels) {
   Write("list.form",

@@ -181,7 +181,7 @@ int16_t VFormObject_Value::GetFrameText(bool forEntry, VString& text) {
   int16_t alignment = GetJustification();
   if (forEntry) {
     GetValueText(text);
-  } else {
+  } else if (!IsKeptFromUser()) {
     FormatValueText(text, &alignment);
   }
   return alignment;
@@ -205,9 +205,19 @@ void VFormObject_Value::AddToOpaqueRegion(RgnHandle covered, RgnHandle own) {
   AddOrTakeAway(covered, own, !Settings().wrapsOnBackground);
 }
 
+// What others may read alone is empty here: 0 would pass for its value. A new record is the user's.
+bool VFormObject_Value::IsKeptFromUser() {
+  const TableDefinition table =
+      Active() ? TableDefinition() : FindOwningTable(GetFieldInfo().definition);
+  if (!table || table == FindOwningTable(GetContext().GetTable())) return false;
+  const TableState* state = StateOfTable(table->number);
+  return !MayAccessRecords(table->number, RecordAccess::kLoad) &&
+         !(state && state->record == kNewRecord);
+}
+
 void VFormObject_Value::DrawValue(VPainter* painter, bool withValue) {
   if (!TextFrame() || IsInOtherRow() || IsDrawingOnPaper()) {
-    DrawWithoutFrame(withValue);
+    DrawWithoutFrame(withValue && !IsKeptFromUser());
   } else {
     EraseAroundTextFrame();
     DrawTextFrame(painter);

@@ -51,6 +51,7 @@ class VFormObject_Value final : public VFormObject_TextEntry {
   void ShowChoiceListOnEntry() override;
 
  private:
+  bool IsKeptFromUser();
   bool IsShownOnly() const { return Active() && Active()->displayType == kShownTextDisplay; }
   bool IsFieldEnterable();  // by the user, now
   Rect WithScrollBars(Rect area);
