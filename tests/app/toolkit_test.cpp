@@ -70,6 +70,28 @@ TEST_F(ToolKitTest, UsersBelongToGroupsAndNamesAreTheirOwn) {
   EXPECT_TRUE(Has(stored, "group \"Office\" \"Zoë\"")) << stored;
 }
 
+// He has gone on from the name, which is still shown.
+TEST_F(ToolKitTest, ClosingLeadsBackToANameThatWasRefused) {
+  const std::string stored = Work(R"steps(
+    menu 162 7
+    wait "Toolkit: Text Styles"
+    click obj "bat_bNew"
+    key cmd+a
+    type "Heading"
+    key return
+    idle 20
+    key tab
+    idle 20
+    click obj "bCancel"
+    idle 20
+    key cmd+a
+    type "Poster"
+    click obj "bCancel"
+    gone "Toolkit: Text Styles"
+  )steps");
+  EXPECT_TRUE(Has(stored, "style \"Poster\"")) << stored;
+}
+
 TEST_F(ToolKitTest, ASecondClickOnSetLeavesThePassword) {
   const std::string stored = Work(R"steps(
     menu 162 1

@@ -201,7 +201,11 @@ bool NamedObjectsPage::FinishTyping() {
   fIsTaken.reset();
   if (!CommitDialogEntry(Context())) return false;
   // Who has just refused a question, or been told of an error, doesn't get it again.
-  return fIsTaken ? *fIsTaken : Take(edited);
+  const bool isTaken = fIsTaken ? *fIsTaken : Take(edited);
+  // He went on from a refused name without changing it: it may be possible now, or he hears why
+  // he can't leave.
+  const bool isNameLeft = fRefused == fParts.name && !DialogNameEquals(edited, fParts.name);
+  return isNameLeft ? TakeName() : isTaken;
 }
 
 bool NamedObjectsPage::GiveUpTyping() {
