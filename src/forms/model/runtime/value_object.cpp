@@ -28,6 +28,8 @@
 namespace zv {
 namespace {
 
+constexpr int32_t kBehindText = 2;  // of its width, where no ink is
+
 bool IsRelatedTo(TableDefinition table, TableDefinition from) {
   FormulaNeeds related;
   FormulaRecords::AddRelated(from->number, {.manyToOne = true}, related);
@@ -162,6 +164,11 @@ bool VFormObject_Value::HasSeveralLines(const Rect& area) {
          area.bottom - area.top >= LineHeight(Settings().text) * 3 / 2;
 }
 
+// Which is drawn in several lines: an area with scroll bars may be too low for that.
+bool VFormObject_Value::DividesIntoLines(const Rect& area) {
+  return 2 * (area.bottom - area.top) > 3 * LineHeight(Settings().text);
+}
+
 // --- The text frame ---
 
 bool VFormObject_Value::UsesTextFrame() {
@@ -216,7 +223,7 @@ bool VFormObject_Value::IsKeptFromUser() {
 }
 
 void VFormObject_Value::DrawValue(VPainter* painter, bool withValue) {
-  if (!TextFrame() || IsInOtherRow() || IsDrawingOnPaper()) {
+  if (!TextFrame() || IsInOtherRow() || IsDrawingOnPaper() || (withValue && CutsNumber())) {
     DrawWithoutFrame(withValue && !IsKeptFromUser());
   } else {
     EraseAroundTextFrame();
@@ -248,20 +255,35 @@ void VFormObject_Value::DrawWithoutFrame(bool withValue) {
   if (MisleadsWhenCut(value, text)) {
     const int16_t end = std::exchange(place.right, EndOnPaper(place));
     // It isn't divided into lines for the paper's sake.
-    if (place.right < end || !HasSeveralLines(place)) HideCutNumber(text, place);
+    if (place.right < end || !DividesIntoLines(place)) HideCutNumber(text, place);
   }
   DrawValueText(text, place, alignment);
 }
 
+// The editor keeps it whole, for who types or copies there.
+bool VFormObject_Value::CutsNumber() {
+  EntryHost* host = GetEntryHost();
+  const Rect place = TextAreaIn(GetWindowRect());
+  TypedValue value;
+  VText text;
+  if (IsFocused() || (host && host->IsQueryByForm()) || DividesIntoLines(place) ||
+      !GetValue(value) || !FormatValueText(text) || !MisleadsWhenCut(value, text))
+    return false;
+  const int32_t behind = HasSeveralLines(place) ? 0 : kBehindText;  // else it begins another line
+  return WidthInOneLine(text, place) - behind > place.right - place.left;
+}
+
 void VFormObject_Value::HideCutNumber(VString& text, const Rect& area) {
-  const Rect line{area.top, area.left, area.top, area.right};
   const int room = area.right - area.left;
-  int32_t width = 0, height = 0;
-  MeasureValueText(text, line, false, width, height);
-  if (width <= room) return;
+  if (WidthInOneLine(text, area) - kBehindText <= room) return;
   text.FromPString("<");
-  MeasureValueText(text, line, false, width, height);
-  text.FromPString(MarksOfCutNumber(room, width));
+  text.FromPString(MarksOfCutNumber(room, WidthInOneLine(text, area)));
+}
+
+int32_t VFormObject_Value::WidthInOneLine(const VString& text, const Rect& area) {
+  int32_t width = 0, height = 0;
+  MeasureValueText(text, {area.top, area.left, area.top, area.right}, false, width, height);
+  return width;
 }
 
 void VFormObject_Value::EraseAroundTextFrame() {

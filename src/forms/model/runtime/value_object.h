@@ -57,7 +57,10 @@ class VFormObject_Value final : public VFormObject_TextEntry {
   Rect WithScrollBars(Rect area);
   bool HitsScrollBar(Point point);  // beside the object
   void DrawWithoutFrame(bool withValue);
+  bool DividesIntoLines(const Rect& area);
+  bool CutsNumber();  // in the window, while nobody types there
   void HideCutNumber(VString& text, const Rect& area);
+  int32_t WidthInOneLine(const VString& text, const Rect& area);
   void EraseAroundTextFrame();
   bool TrackField(VClic& click);
   void ReplaceWholeValue(const TypedValue& value);

@@ -1,6 +1,7 @@
 #include <cstdlib>
 #include <map>
 
+#include "forms/model/records/text_metrics.h"
 #include "forms/model/runtime/value_object.h"
 #include "tests/forms/model/runtime/control_fixture.h"
 #include "toolbox/controls/text/shared_text.h"
@@ -217,6 +218,31 @@ TEST_F(ObjectDrawingTest, ALongLineShowsItsBeginningAgainAfterEntry) {
   const uint64_t before = Pixels("long");
   Focus("long"), Key("long", "right"), Key("long", "x"), Focus("other"), Draw();
   EXPECT_EQ(Pixels("long"), before);
+}
+
+// Without its last digits it would be another. Who enters or copies it has it whole.
+TEST_F(ObjectDrawingTest, ANumberThatIsTooWideShowsAsMarksUntilItIsEntered) {
+  Add(kEntryDisplay, "low", At(10, 10, 18, 50));
+  ActiveObjectRecord& between = Add(kEntryDisplay, "between", At(40, 10, 0, 50));
+  between.bounds.bottom =  // has room for a line and a half
+      static_cast<int16_t>(between.bounds.top + LineHeight(between.text) * 3 / 2);
+  Show();
+  for (const char* name : {"low", "between"}) {
+    SCOPED_TRACE(name);
+    const auto pixels = [&](int32_t number) {
+      SetNumber(name, number);
+      Draw();
+      EXPECT_EQ(EditText(name), std::to_string(number));
+      return Pixels(name);
+    };
+    const uint64_t marks = pixels(87654321);
+    EXPECT_NE(pixels(1234), marks);
+    EXPECT_EQ(pixels(12345678), marks);
+    Focus(name), Draw();
+    EXPECT_NE(Pixels(name), marks);
+    context->host.ActivateObject(nullptr, FocusReason::kProgram), Draw();
+    EXPECT_EQ(Pixels(name), marks);
+  }
 }
 
 TEST_F(ObjectDrawingTest, MeasuresTextsAsItDrawsThem) {
