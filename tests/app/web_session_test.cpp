@@ -108,6 +108,35 @@ TEST_F(WebSessionTest, EntersARecord) {
       std::string::npos);
 }
 
+// What he may not change is only shown, and is refused when he sends it all the same.
+TEST_F(WebSessionTest, WhoMayOnlyAddRecordsFillsInNewOnes) {
+  std::ofstream(TestHomeFolder() + "/add.txt")
+      << "Add record([Companies])\nSend HTML text(\"OK \"+Number to text(OK))\n";
+  std::string text = Sample(SampleMethods() +
+                            "method \"Add\" from add.txt\nuser 3 \"Ann\" password \"pear\"\n"
+                            "group \"Office\"\n"
+                            "resource 'dusr' -1 hex 00000002\nresource 'wgen' -101 hex 00000003\n");
+  const auto putBehind = [&](std::string_view place, std::string_view added) {
+    text.insert(text.find(place) + place.size(), added);
+  };
+  putBehind("user 1 \"Designer\"", " password \"secret\"");
+  putBehind("table 1 \"Companies\"\n", "access change 1\n");
+  ServerProcess server(text);
+  const ClientRun run = Play(server, [&](pid_t) {
+    const std::string typed = "ZvField-1-2=Typed&ZvVar.bOK=OK";
+    const WebReply added = Open("/ZvMETHOD/Add"), shown = Open("/ZvMETHOD/Edit/7");
+    EXPECT_NE(added.body.find("Name=\"ZvField-1-2\""), added.body.npos) << added.body;
+    EXPECT_EQ(shown.body.find("Name=\"ZvField-1-2\""), shown.body.npos) << shown.body;
+    EXPECT_EQ(Post(fPort, ActionOf(added), typed).body, "OK 1");
+    Post(fPort, ActionOf(shown), typed);
+  });
+  EXPECT_NE(run.errors.find("The records can't be changed"), std::string::npos) << run.errors;
+  server.Stop();
+  const std::string stored = server.Dump();
+  EXPECT_NE(stored.find("(121, \"Typed\""), stored.npos);
+  EXPECT_NE(stored.find("(7, \"Firm 007\""), stored.npos);
+}
+
 // Return presses the first button of a page, which is "Cancel" here.
 TEST_F(WebSessionTest, PressesTheDefaultButtonWithReturn) {
   Serve(ServerProcess(Sample(SampleMethods())), [&](pid_t) {

@@ -103,7 +103,10 @@ class ObjectWriter {
     if (!owner || !MayAccessRecords(owner->number, RecordAccess::kLoad)) return;
     const FieldRecord& field = info.definition.Field(info.field);
     const std::string name = WebInputNameOf(object);
-    const bool mayEnter = MayAccessRecords(owner->number, RecordAccess::kModify) &&
+    const TableState* state = StateOfTable(owner->number);
+    const bool isNew = state && state->record == kNewRecord;
+    const auto needed = isNew ? RecordAccess::kCreate : RecordAccess::kModify;
+    const bool mayEnter = MayAccessRecords(owner->number, needed) &&
                           (MayEnter(object) || WaitsForOthers(table, name));
     switch (field.type) {
       case kSubtableField: return;
