@@ -1262,6 +1262,38 @@ subform Again at 0,40 242x2 table=People list="Nested" detail="Entry" prints=cut
   EXPECT_EQ(Count(text, "Row"), 4 * 3) << "empty rows fill the frame";
 }
 
+// No page would have room for its whole text.
+TEST_F(ProgramPrints, RowsThatAreHigherThanTheirFrameAsHighAsInTheForm) {
+  std::ofstream(TestHomeFolder() + "/firms.csv") << "ID,Name\n1,Rio\n";
+  std::ofstream(TestHomeFolder() + "/lines.csv")
+      << "Firm,Text,Price\n1,short,100\n1,\"long\n2\n3\n4\n5\n6\n7\n8\n9\",200\n1,last,300\n";
+  std::ofstream(TestHomeFolder() + "/framed.form") << R"(form "Framed"
+markers header 0 detail 120 break 120 footer 120
+field Name at 0,2 200x16 border=none
+subform Lines at 0,22 300x80 table=Lines list="Line" prints=again
+text - "Below" at 0,102 100x16
+)";
+  std::ofstream(TestHomeFolder() + "/line.form") << R"(form "Line"
+markers header 0 detail 20 break 20 footer 20
+field Text at 0,2 100x16 border=none grows
+field Price at 110,2 100x16 border=none
+)";
+  const ServerProcess server(std::string(ServerProcess::kSmallDatabase) + R"(table 2 "Lines"
+  field 1 "Firm" longint -> 1.1 auto-one auto-many
+  field 2 "Text" text
+  field 3 "Price" real
+form 1 "Framed" output from framed.form
+form 2 "Line" output from line.form
+data 1 from firms.csv
+data 2 from lines.csv
+)");
+  const std::string text = PrintedList(server, "Firms: 1 of 1", "Framed");
+  EXPECT_EQ(LineWith(text, "short"), "short 100");
+  EXPECT_EQ(LineWith(text, "long"), "long 200");
+  EXPECT_EQ(LineWith(text, "last"), "last 300");
+  EXPECT_EQ(Count(text, "00"), 3) << text;
+}
+
 // Who marks what has been printed would mark those that are missing, too.
 class ProgramPrintsRefused : public ProgramPrints,
                              public testing::WithParamInterface<const char*> {};

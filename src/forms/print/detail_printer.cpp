@@ -479,13 +479,25 @@ void DetailPrinter::PrintFittingRows(VPrintingFormContext& rows, Continuation& f
       const auto outer = std::exchange(fContinued, {});
       PrintMeasured(rows, Pages::kStays);
       fContinued = outer;
-    } else if (!isContinued || from.row > first) {  // else it fits into no frame
+    } else if (!isContinued || from.row > first) {
       if (selected) selected->PutBack();
       from.row = RowBehind(from.row - 1);
       from.isOpen = from.row < records.GetRecordsInSelection();
       return;
+    } else {  // no frame has room for its whole texts
+      PrintWithoutGrowing(rows);
     }
   }
+}
+
+// As high as in the form, as far as the frame has room.
+void DetailPrinter::PrintWithoutGrowing(VPrintingFormContext& rows) {
+  PrintBand detail = rows.markers.Detail();
+  if (fPages.IsStopped() || !fPages.RunEvent(rows, kEventPrintRow, detail)) return;
+  detail.bottom = ClampToWord(detail.top + std::clamp<int>(fPages.Room(), 0, detail.Height()));
+  fPages.DrawBand(fPages.forms.back(), detail,
+                  [](VFormObject& object) { return object.GetKind() != kSubformObject; });
+  fPages.MoveTo(fPages.Position() + detail.Height());
 }
 
 // What each row has of its own stands below the last record, too.

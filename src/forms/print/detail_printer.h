@@ -75,6 +75,7 @@ class DetailPrinter {
   int32_t RowBehind(int32_t row) const;  // that has had its turn
   void PrintAllRows(VPrintingFormContext& rows);
   void PrintFittingRows(VPrintingFormContext& rows, Continuation& from);
+  void PrintWithoutGrowing(VPrintingFormContext& rows);
   void FillFrame(const VPrintingFormContext& rows);
 
   PagePrinter& fPages;
