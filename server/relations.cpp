@@ -7,17 +7,15 @@ namespace zv::server {
 namespace {
 
 // The deepest way first, in field order; no table twice.
-bool Extend(const Schema& schema, int from, int to, bool isAutomatic, TableSet& visited,
-            std::vector<Relation>& way) {
+bool Extend(const Schema& schema, int from, int to, TableSet& visited, std::vector<Relation>& way) {
   visited.Add(int16_t(from));
   if (from == to) return true;
   const auto fieldCount = int16_t(schema.Table(from).fields.fields.size());
   for (int16_t field = 1; field <= fieldCount; ++field) {
     const auto relation = RelationOf(schema, from, {field});
     if (!relation || visited.Has(int16_t(relation->relatedTable))) continue;
-    if (isAutomatic && !(schema.Field(from, {field})->relation & kRelationAutoManyToOne)) continue;
     way.push_back(*relation);
-    if (Extend(schema, relation->relatedTable, to, isAutomatic, visited, way)) return true;
+    if (Extend(schema, relation->relatedTable, to, visited, way)) return true;
     way.pop_back();
   }
   return false;
@@ -50,13 +48,11 @@ std::optional<Relation> RelationOf(const Schema& schema, int table, const FieldP
 }
 
 std::vector<Relation> FindWay(const Schema& schema, int from, int to) {
-  if (!schema.HasTable(from) || !schema.HasTable(to)) return {};
-  for (const bool isAutomatic : {true, false}) {
-    std::vector<Relation> way;
-    TableSet visited{};
-    if (Extend(schema, from, to, isAutomatic, visited, way)) return way;
-  }
-  return {};
+  std::vector<Relation> way;
+  TableSet visited{};
+  if (!schema.HasTable(from) || !schema.HasTable(to) || !Extend(schema, from, to, visited, way))
+    return {};
+  return way;
 }
 
 bool AreRelated(const Schema& schema, int table, int other) {

@@ -22,9 +22,8 @@ struct Relation {
 // Empty for a field that points nowhere.
 std::optional<Relation> RelationOf(const Schema& schema, int table, const FieldPath& field);
 
-// The relations that lead from many to one, table by table; the first way in field order. Those
-// that forms follow by themselves go before others, so that lists and searches mean the same
-// records. Empty when there is none.
+// The relations that lead from many to one, table by table; the first way in field order. Empty
+// when there is none.
 std::vector<Relation> FindWay(const Schema& schema, int from, int to);
 
 // Whether such a way leads from one of the tables to the other. Two that only have relations to the

@@ -409,36 +409,6 @@ TEST(Relations, LeadFromSelectionToSelection) {
   EXPECT_EQ("02", Selected(client));
 }
 
-// People live in a city, and their firm lies in another one.
-TEST(Relations, ThatAreAutomaticGoBeforeOthers) {
-  const std::string folder = TestHomeFolder() + "/";
-  std::ofstream(folder + "club.zvt") << R"(database "Club"
-design
-table 1 "Cities"
-  field 1 "ID" longint unique
-table 2 "Firms"
-  field 1 "ID" longint unique
-  field 2 "City" longint -> 1.1
-table 3 "People"
-  field 1 "Firm" longint -> 2.1 auto-one
-  field 2 "City" longint -> 1.1 auto-one
-user 1 "Designer"
-user 2 "Administrator"
-data 1 from cities.csv
-data 2 from firms.csv
-data 3 from people.csv
-)";
-  std::ofstream(folder + "cities.csv") << "ID\n1\n2\n";
-  std::ofstream(folder + "firms.csv") << "ID,City\n1,1\n2,2\n";
-  std::ofstream(folder + "people.csv") << "Firm,City\n1,2\n2,1\n";
-  BuildDatabase(folder + "club.zvt", {}, folder + "club.zvdb");
-  const TestServer server(folder + "club.zvdb");
-  TestClient client(server);
-  client.AskPatiently(35, Query(3, {Line(1, 1, 1, 9, Bytes("00000001"))}));
-  client.Receive(16);
-  EXPECT_EQ("1", Selected(client, 3));
-}
-
 // Lines stand between customers and products. Other tables might, too, and have other customers.
 TEST(Relations, AreFollowedOneWayOnly) {
   const std::string folder = TestHomeFolder() + "/";

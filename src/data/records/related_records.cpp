@@ -413,11 +413,7 @@ bool TakeRelatedRecords(ByteReader& list, int16_t table, LoadContext& context) {
   }
   for (const RelatedEntry& entry : entries)
     if (entry.record < 0) UnloadRecordsLedFrom(entry.table, context);
-  for (const RelatedEntry& entry : entries) {
-    TakeEntry(entry);
-    // The first way to it counts here, too. Lists of others give way to the record's own.
-    if (entry.record >= 0) context.visited.Add(entry.table);
-  }
+  for (const RelatedEntry& entry : entries) TakeEntry(entry);
   return true;
 }
 

@@ -8,17 +8,14 @@ namespace zv {
 namespace {
 
 // Depth first: of several paths, the one through the lowest fields.
-bool FindPath(int16_t from, int16_t to, bool isAutomatic, TableSet& visited,
-              std::vector<TableField>& path) {
+bool FindPath(int16_t from, int16_t to, TableSet& visited, std::vector<TableField>& path) {
   visited.Add(from);
   if (from == to) return true;
   const TableDefinition definition = GetTable(from);
   for (int16_t i = 1; i <= definition.FieldCount(); ++i) {
     const FieldRecord& field = definition.Field(i);
     if (!IsIndexableType(field.type) || !field.HasRelation()) continue;
-    if (isAutomatic && !(field.relationFlags & kRelationAutoManyToOne)) continue;
-    if (visited.Has(field.related.table) ||
-        !FindPath(field.related.table, to, isAutomatic, visited, path))
+    if (visited.Has(field.related.table) || !FindPath(field.related.table, to, visited, path))
       continue;
     path.push_back({field.related.table, field.related.field});
     path.push_back({from, i});
@@ -32,9 +29,7 @@ bool FindPath(int16_t from, int16_t to, bool isAutomatic, TableSet& visited,
 std::vector<TableField> FindRelationPath(int16_t from, int16_t to) {
   std::vector<TableField> path;
   TableSet visited;
-  if (FindPath(from, to, true, visited, path)) return path;
-  visited = {};
-  FindPath(from, to, false, visited, path);
+  FindPath(from, to, visited, path);
   return path;
 }
 

@@ -124,16 +124,6 @@ TEST_F(RelatedRecordsTest, GiveWayToThoseOfOtherFields) {
   }
 }
 
-// Whatever has loaded them: a form, or a method that relates the record again.
-TEST_F(RelatedRecordsTest, AreThoseOfTheFirstWayThatLeadsThere) {
-  ASSERT_TRUE(SetFieldAutoRelations(GetTable(kPeople), kHomeOfPerson, RelationChange::kAutomatic,
-                                    RelationChange::kNone));
-  LoadRecord(kBob, kPeople, kAllRelations);
-  EXPECT_EQ(Country(), "Brazil");
-  LoadRelatedRecords(kPeople, {.manyToOne = true}, GetTable(kPeople), State(kPeople).buffer.get());
-  EXPECT_EQ(Country(), "Brazil") << "his firm's, not his own";
-}
-
 // People belong to their firm, and to the country where they live, which is another firm's.
 TEST_F(RelatedRecordsTest, ListWhatBelongsToTheRecordItselfBeforeThoseOfOthers) {
   constexpr int16_t kOwnerOfFirm = 4;
