@@ -1160,6 +1160,54 @@ TEST_F(WebSessionTest, FreesTheRecordOfWhoHasGone) {
   EXPECT_NE(server.Dump().find("(7, \"Free\""), std::string::npos);
 }
 
+TEST_F(WebSessionTest, TakesTheCharactersThatFiltersTake) {
+  std::ofstream(TestHomeFolder() + "/codes.form")
+      << "form \"Codes\"\nfield Phone at 10,10 200x20 filter=\"&9\"\n"
+         "field Kind at 10,40 200x20 filter=\"~A\"\n"
+         "button bOK \"OK\" at 190,200 80x20 action=accept\n";
+  std::ofstream(TestHomeFolder() + "/codes.txt")
+      << "Query([Companies];[Companies]ID;=;7)\n[Companies]Phone:=\"\"\n"
+         "Input form([Companies];\"Codes\")\nModify record([Companies])\n"
+         "Send HTML text([Companies]Phone+[Companies]Kind)\n";
+  Serve(ServerProcess(Sample("form 1 \"Codes\" none from codes.form\n"
+                             "method \"Codes\" from codes.txt\n")),
+        [&](pid_t) {
+          WebReply page = Open("/ZvMETHOD/Codes");
+          page = Post(fPort, ActionOf(page), "ZvField-1-4=12.50&ZvVar.bOK=OK");
+          EXPECT_NE(page.body.find("can\'t be stored here"), page.body.npos) << page.body;
+          page = Post(fPort, ActionOf(page), "ZvField-1-4=1250&ZvField-1-7=zug&ZvVar.bOK=OK");
+          EXPECT_EQ(page.body, "1250ZUG");
+        });
+}
+
+// A list looks the same whether a record was stored or not.
+TEST_F(WebSessionTest, KeepsWhatWasEnteredInARecordOfAList) {
+  std::ofstream(TestHomeFolder() + "/time.txt")
+      << "Set web time out(Text to number(Subtext($1;2)))\n"
+         "Send HTML text(\"\")\n";
+  Serve(ServerProcess(Sample("method \"Time\" from time.txt\n")), [&](pid_t) {
+    Get(fPort, "/ZvACTION/Time/2");
+    const auto row = [&](const WebReply& list, const std::string& place) {
+      return Get(fPort, Link(list, " Href=\"", "/Zvdisprec/" + place + "/"));
+    };
+    const WebReply left = row(Open("/ZvMETHOD/WebList"), "6");
+    const std::string cookie = fCookie;
+    const auto hasEnded = [&] {
+      return Get(fPort, "/ZvSTATS").body.find("ended by themselves: 1\r\n") != std::string::npos;
+    };
+    for (const Patience patience; !hasEnded() && patience.Lasts();) Patience::Rest();
+    Get(fPort, "/ZvACTION/Time/600");
+    const WebReply late = Post(fPort, ActionOf(left), "ZvField-1-4=12&ZvVar.bOK=OK");
+    WebReply list = Open(late.Field("Location"), cookie);
+    EXPECT_NE(list.body.find("is not stored"), list.body.npos) << list.body;
+    list = Post(fPort, ActionOf(row(list, "2")), "ZvVar.bCancel=Cancel");
+    const WebReply again = row(list, "6");
+    EXPECT_NE(again.body.find("Value=\"12\""), again.body.npos) << again.body;
+    list = Post(fPort, ActionOf(again), "ZvField-1-4=12&ZvVar.bOK=OK");
+    EXPECT_EQ(list.body.find("is not stored"), list.body.npos) << list.body;
+  });
+}
+
 // Browsers tell when they leave a page, and when they show an older one again. A session that its
 // visitor has left ends as soon as he begins another one.
 TEST_F(WebSessionTest, StaysWithWhoGoesBackToAnOlderPage) {

@@ -110,6 +110,9 @@ void ShowPage(saisierec& entry, WebInputValues& left) {
   const bool isBack = BringBackEntered(entry, left);
   if (!HasServer() && session.message.empty())
     session.message = GetIndexedString(kWebNotStoredText).View();
+  // Else the list, or the form with his rows, would look as if all had been stored.
+  if (!isBack && session.message.empty() && session.entries.HaveWaiting())
+    session.message = GetIndexedString(kWebEntriesWaitText).View();
   session.TakeNextStamp();
   WebSentPage sent{.place = PlaceOf(entry), .taken = {}};
   const WebFormPage page{.form = entry,

@@ -61,6 +61,9 @@ void WebEntries::DropWaiting(const WebSentPage& page) {
                 [&](const auto& value) { return page.taken.contains(value.first); });
 }
 
-void WebEntries::TakeWaiting(WebEntries& from) { fWaiting = std::exchange(from.fWaiting, {}); }
+void WebEntries::TakeWaiting(WebEntries& from) {
+  fWaiting = std::exchange(from.fWaiting, {});
+  fWaiting.sentFrom = {};  // a page of the other session
+}
 
 }  // namespace zv

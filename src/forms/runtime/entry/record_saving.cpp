@@ -1,5 +1,6 @@
 // How the record of an entry is stored.
 #include "data/records/current_record.h"
+#include "data/records/record_buffer.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
@@ -93,7 +94,13 @@ bool EntryRecord::Store(OwnTransaction transaction) {
       fEntry.DispatchFormEvent(kEventValidate);
       isStopped = PendingRuntimeError() == kAborted;  // by the user, who goes on in the form
     });
-    return isValid = !fEntry.entryCancelled && fEntry.MayBeAccepted();
+    isValid = !fEntry.entryCancelled && fEntry.MayBeAccepted();
+    // Others work on it since a visitor's page was sent: what the methods have worked out from his
+    // rows couldn't be stored.
+    const TableState& own = *StateOfTable(fEntry.tableNumber);
+    const bool isHeld = fIsLent && own.buffer && IsRecordBufferModified(*own.buffer);
+    if (isValid && isHeld) ShowRecordLockedAlert(fEntry.tableNumber);
+    return isValid && !isHeld;
   };
   // Half of what was changed would be stored, and nobody would hear of the rest.
   if (const TableState* held = FindHeldRelatedRecord(fEntry.tableNumber)) {
