@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <functional>
 
+#include "chart/building/chart_source.h"
 #include "chart/drawing/plot/chart_text.h"
 #include "data/records/current_record.h"
 #include "data/records/record_save.h"
+#include "data/structure/structure_prefs.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/dispatcher.h"
+#include "net/link/user_host.h"
 #include "report/outputs/chart_output.h"
 #include "report/outputs/report_text.h"
 #include "report/run/column_fit.h"
@@ -17,6 +20,7 @@
 #include "tests/lang/interp/process/test_dialogs.h"
 #include "tests/lang/values/test_values.h"
 #include "tests/report/report_fixture.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 namespace {
@@ -124,6 +128,26 @@ TEST_F(ReportRunTest, FieldsOfRelatedRecordsFormulasAndWhatIsGone) {
   EXPECT_EQ(TextOfReport(report), "Name|Twice|?|\nRio|14||\nAvila|0||\nOslo|600||\n");
 }
 
+// 0 would pass for a number that the user may not read.
+TEST_F(ReportRunTest, FormulasOfClosedTablesShowNothing) {
+  constexpr int16_t kClosedGroup = 7;
+  auto* tables =
+      reinterpret_cast<TableEntry*>(HPtr<StructurePrefs>(gStructure.GetResource("PRZv"_4, 0)) + 1);
+  tables[kFirms - 1].accessGroups[static_cast<int>(RecordAccess::kLoad)] = kClosedGroup;
+  gUserHost.BelongsToGroup = [](int16_t group) { return group != kClosedGroup; };
+  gLanguageHost.NeedsOfFormula = [](int16_t, Handle) {
+    return FormulaNeeds{.fields = {{kFirms, 0}}, .areAll = true};
+  };
+  EXPECT_EQ(TextOfReport(ReportOf(kPeople, {"[People]Name", "[Firms]Size+1"})),
+            "Name|?|\nAnn||\nBob||\nCid||\nDan||\n");
+  ChartChoice choice{.table = kPeople, .categories = {}, .rows = {}, .values = {}};
+  choice.categories.field = 1;
+  choice.values = {{.field = 0, .formula = "[Firms]Size+1"}};
+  ChartRecord chart;
+  EXPECT_EQ(BuildChart(choice, {0, 0, 200, 300}, chart),
+            static_cast<ChartError>(kAccessRefusedError));
+}
+
 TEST_F(ReportRunTest, AMissingDateIsNotTheFirst) {
   QRStatisticsOf days;
   for (const DateRecord& date : {DateRecord{}, DateRecord{3, 2, 2001}, DateRecord{31, 12, 1999}}) {
@@ -133,6 +157,16 @@ TEST_F(ReportRunTest, AMissingDateIsNotTheFirst) {
   }
   EXPECT_EQ(days.Get(kQRMinimum).date, (DateRecord{31, 12, 1999}));
   EXPECT_EQ(days.Get(kQRCount).longint, 3);
+}
+
+// Firms name no people.
+TEST_F(ReportRunTest, FormulasOfTablesThatNoRelationLeadsToShowNothing) {
+  gLanguageHost.NeedsOfFormula = [](int16_t, Handle) {
+    return FormulaNeeds{.fields = {{kPeople, 0}}, .areAll = true};
+  };
+  CQR_Document report = ReportOf(kFirms, {"[Firms]Name", "[People]ID+1"});
+  report.columns[1].title = "Next";
+  EXPECT_EQ(TextOfReport(report), "Name|Next|\nRio||\nAvila||\nOslo||\n");
 }
 
 // One that is longer than all of the first records have.

@@ -44,6 +44,12 @@ int16_t FormulaRecords::TableOutOfReach(int16_t table, const FormulaNeeds& needs
   return 0;
 }
 
+bool FormulaRecords::AreOpen(const FormulaNeeds& needs) {
+  return std::ranges::all_of(needs.fields, [](const TableField& field) {
+    return MayAccessRecords(field.table, RecordAccess::kLoad);
+  });
+}
+
 bool FormulaRecords::MayRead(int16_t table, const FormulaNeeds& needs, RecordMessage failure) {
   const auto mayRead = [&](int16_t one) {
     const bool isAllowed = MayAccessRecords(one, RecordAccess::kLoad);

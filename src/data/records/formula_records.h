@@ -30,6 +30,8 @@ class FormulaRecords {
 
   // One that the formulas read although it can't be reached and has no current record; 0: none.
   static int16_t TableOutOfReach(int16_t table, const FormulaNeeds& needs);
+  // Whether the user may read all tables that the formulas name.
+  static bool AreOpen(const FormulaNeeds& needs);
   // False: the user may not read the table, or another one that the formulas name. The work fails
   // with this message: what they come to would be wrong.
   [[nodiscard]] static bool MayRead(int16_t table, const FormulaNeeds& needs,

@@ -2,11 +2,13 @@
 
 #include <utility>
 
+#include "data/records/formula_records.h"
 #include "data/records/record_buffer.h"
 #include "data/structure/title_lists.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/token_check.h"
 #include "lang/tokens/token_text.h"
+#include "net/link/language_host.h"
 #include "net/link/server_session.h"
 #include "toolbox/core/memory.h"
 
@@ -115,8 +117,14 @@ FieldPlace CQR_Data_Ref::GetField() const {
   return isShown && MayAccessRecords(table, RecordAccess::kLoad) ? place : FieldPlace();
 }
 
+// What others may read alone would count as 0 in it.
+bool CQR_Data_Ref::IsClosedFormula() const {
+  return fKind == kFormula &&
+         !FormulaRecords::AreOpen(gLanguageHost.NeedsOfFormula(fTable, fTokens.get()));
+}
+
 bool CQR_Data_Ref::IsLost() const {
-  return fIsRefused || fIsUnknown || (fKind == kField && !GetField());
+  return fIsRefused || fIsUnknown || (fKind == kField && !GetField()) || IsClosedFormula();
 }
 
 std::string CQR_Data_Ref::GetText() const {

@@ -37,8 +37,8 @@ class CQR_Data_Ref {
   Handle GetTokens() const { return fTokens.get(); }
   // Of a field that is there, and that the user may read; else none.
   FieldPlace GetField() const;
-  // Nothing can be shown for it: a name means nothing here, the field is closed to the user, or the
-  // formula was refused.
+  // Nothing can be shown for it: a name means nothing here, the user may not read what it names, or
+  // the formula was refused.
   bool IsLost() const;
 
   std::string GetText() const;         // as it can be typed; what is lost as it was stored
@@ -54,6 +54,7 @@ class CQR_Data_Ref {
 
  private:
   static std::shared_ptr<CQR_Data_Ref> Make(int16_t table, OwnedHandle tokens);
+  bool IsClosedFormula() const;
 
   Kind fKind = kFormula;
   int16_t fTable = 0;

@@ -119,6 +119,7 @@ ChartError EvaluateSeries(int16_t table, std::vector<ChartSeries*> series, size_
     needs.Add(formulas.back().Needs());
   }
   if (FormulaRecords::TableOutOfReach(table, needs)) return kWrongValueForChart;
+  if (!FormulaRecords::AreOpen(needs)) return static_cast<ChartError>(kAccessRefusedError);
   TableState* state = StateOfTable(table);
   const auto records = GetSelectionRecordNumbers(table, {});
   if (!state || !records) return kNoMemoryForChart;
