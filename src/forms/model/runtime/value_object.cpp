@@ -260,7 +260,8 @@ void VFormObject_Value::DrawWithoutFrame(bool withValue) {
   DrawValueText(text, place, alignment);
 }
 
-// The editor keeps it whole, for who types or copies there.
+// The editor keeps it whole, for who types or copies there. Units behind it may be cut, and the
+// third decimal of an average.
 bool VFormObject_Value::CutsNumber() {
   EntryHost* host = GetEntryHost();
   const Rect place = TextAreaIn(GetWindowRect());
@@ -269,6 +270,14 @@ bool VFormObject_Value::CutsNumber() {
   if (IsFocused() || (host && host->IsQueryByForm()) || DividesIntoLines(place) ||
       !GetValue(value) || !FormatValueText(text) || !MisleadsWhenCut(value, text))
     return false;
+  std::u16string counts{UniView(text)};
+  counts.resize(counts.find_last_of(u"0123456789-)") + 1);
+  const size_t point = counts.find_first_of(u".,");
+  const auto isOfExponent = [](char16_t c) { return c > u'9'; };
+  if (point != counts.npos && value.type == kZvReal && GetFormatText().View().empty() &&
+      std::ranges::none_of(counts, isOfExponent))
+    counts.resize(std::min(counts.size(), point + 3));
+  text.SetUniChars(counts);
   const int32_t behind = HasSeveralLines(place) ? 0 : kBehindText;  // else it begins another line
   return WidthInOneLine(text, place) - behind > place.right - place.left;
 }

@@ -102,9 +102,11 @@ class TextDrawing {
   bool HasRoomForLines() const { return 2 * fRect.GetHeight() > 3 * LineHeightOfPort(); }
   // In the middle of them all, halves of others would show.
   void KeepFirstLine() {
-    const size_t end = fText.find_first_of(u"\r\n");
-    if (end == fText.npos) return;
-    fText.resize(end);
+    constexpr const char16_t* kLineEnds = u"\r\n";
+    if (fText.find_first_of(kLineEnds) == fText.npos) return;
+    const size_t ink = fText.find_first_not_of(u"\r\n\t ");  // empty lines may stand before it
+    if (ink != fText.npos) fText.erase(0, fText.find_last_of(kLineEnds, ink) + 1);
+    fText.resize(std::min(fText.find_first_of(kLineEnds), fText.size()));
     Measure();
   }
 

@@ -238,6 +238,9 @@ TEST_F(ObjectDrawingTest, ANumberThatIsTooWideShowsAsMarksUntilItIsEntered) {
     const uint64_t marks = pixels(87654321);
     EXPECT_NE(pixels(1234), marks);
     EXPECT_EQ(pixels(12345678), marks);
+    SetNumber(name, 10.0 / 3), Draw();
+    EXPECT_NE(Pixels(name), marks) << "nobody misses the tenth decimal";
+    SetNumber(name, 12345678), Draw();
     Focus(name), Draw();
     EXPECT_NE(Pixels(name), marks);
     context->host.ActivateObject(nullptr, FocusReason::kProgram), Draw();

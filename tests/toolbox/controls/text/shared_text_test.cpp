@@ -93,7 +93,7 @@ TEST_F(SharedTextTest, PlacesTheTextVertically) {
 TEST_F(SharedTextTest, ShowsTheFirstLineWhereOthersHaveNoRoom) {
   constexpr TextInRect kOneLine{.singleLine = true};
   const VRect low(0, 50, 100, 20), high(0, 50, 100, 30);
-  for (const char* text : {"xxx\rXXX", "xxx\rXXX\rXXX", "xxx\r"})
+  for (const char* text : {"xxx\rXXX", "xxx\rXXX\rXXX", "xxx\r", "\r \rxxx\rXXX"})
     EXPECT_EQ(InkRows(low, kOneLine, text), InkRows(low, kOneLine));
   const auto [first, last] = InkRows(high, kOneLine, "xxx\rXXX");
   EXPECT_GT(last - first, 12) << "two lines have room";
