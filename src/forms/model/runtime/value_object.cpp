@@ -30,6 +30,17 @@ namespace {
 
 constexpr int32_t kBehindText = 2;  // of its width, where no ink is
 
+// Of a written number: units behind it may be cut, and the third decimal of an average.
+void KeepWhatCounts(VText& number, bool mayBeAverage) {
+  std::u16string kept{UniView(number)};
+  kept.resize(kept.find_last_of(u"0123456789-)") + 1);
+  const size_t point = kept.find_first_of(u".,");
+  const auto isOfExponent = [](char16_t character) { return character > u'9'; };
+  if (mayBeAverage && point != kept.npos && std::ranges::none_of(kept, isOfExponent))
+    kept.resize(std::min(kept.size(), point + 3));
+  number.SetUniChars(kept);
+}
+
 bool IsRelatedTo(TableDefinition table, TableDefinition from) {
   FormulaNeeds related;
   FormulaRecords::AddRelated(from->number, {.manyToOne = true}, related);
@@ -260,8 +271,7 @@ void VFormObject_Value::DrawWithoutFrame(bool withValue) {
   DrawValueText(text, place, alignment);
 }
 
-// The editor keeps it whole, for who types or copies there. Units behind it may be cut, and the
-// third decimal of an average.
+// The editor keeps it whole, for who types or copies there.
 bool VFormObject_Value::CutsNumber() {
   EntryHost* host = GetEntryHost();
   const Rect place = TextAreaIn(GetWindowRect());
@@ -270,14 +280,9 @@ bool VFormObject_Value::CutsNumber() {
   if (IsFocused() || (host && host->IsQueryByForm()) || DividesIntoLines(place) ||
       !GetValue(value) || !FormatValueText(text) || !MisleadsWhenCut(value, text))
     return false;
-  std::u16string counts{UniView(text)};
-  counts.resize(counts.find_last_of(u"0123456789-)") + 1);
-  const size_t point = counts.find_first_of(u".,");
-  const auto isOfExponent = [](char16_t c) { return c > u'9'; };
-  if (point != counts.npos && value.type == kZvReal && GetFormatText().View().empty() &&
-      std::ranges::none_of(counts, isOfExponent))
-    counts.resize(std::min(counts.size(), point + 3));
-  text.SetUniChars(counts);
+  // The editor cuts these at both ends.
+  const bool isCentred = Settings().wrapsOnBackground && GetJustification() == kJustCentre;
+  if (!isCentred) KeepWhatCounts(text, value.type == kZvReal && GetFormatText().View().empty());
   const int32_t behind = HasSeveralLines(place) ? 0 : kBehindText;  // else it begins another line
   return WidthInOneLine(text, place) - behind > place.right - place.left;
 }
