@@ -159,16 +159,6 @@ TEST_F(ReportRunTest, AMissingDateIsNotTheFirst) {
   EXPECT_EQ(days.Get(kQRCount).longint, 3);
 }
 
-// Firms name no people.
-TEST_F(ReportRunTest, FormulasOfTablesThatNoRelationLeadsToShowNothing) {
-  gLanguageHost.NeedsOfFormula = [](int16_t, Handle) {
-    return FormulaNeeds{.fields = {{kPeople, 0}}, .areAll = true};
-  };
-  CQR_Document report = ReportOf(kFirms, {"[Firms]Name", "[People]ID+1"});
-  report.columns[1].title = "Next";
-  EXPECT_EQ(TextOfReport(report), "Name|Next|\nRio||\nAvila||\nOslo||\n");
-}
-
 // One that is longer than all of the first records have.
 TEST_F(ReportRunTest, ColumnsAreWideEnoughForAllNumbers) {
   constexpr int32_t kMore = 120;

@@ -62,9 +62,6 @@ void ReportRows::Plan(Column& column, const QRSource& source) {
   column.value = NoValue();
   if (!source || source->IsLost()) return;
   if (source->GetKind() != CQR_Data_Ref::kField) {
-    // What no relation leads to would count as 0.
-    const FormulaNeeds needs = gLanguageHost.NeedsOfFormula(fState.table, source->GetTokens());
-    if (FormulaRecords::TableOutOfReach(fState.table, needs)) return;
     column.way = kByFormula;
     column.formula = gLanguageHost.PrepareFormula(fState.table, source->GetTokens());
     fNeedsRecords = true;
