@@ -1160,26 +1160,6 @@ TEST_F(WebSessionTest, FreesTheRecordOfWhoHasGone) {
   EXPECT_NE(server.Dump().find("(7, \"Free\""), std::string::npos);
 }
 
-TEST_F(WebSessionTest, TakesTheCharactersThatFiltersTake) {
-  std::ofstream(TestHomeFolder() + "/codes.form")
-      << "form \"Codes\"\nfield Phone at 10,10 200x20 filter=\"&9\"\n"
-         "field Kind at 10,40 200x20 filter=\"~A\"\n"
-         "button bOK \"OK\" at 190,200 80x20 action=accept\n";
-  std::ofstream(TestHomeFolder() + "/codes.txt")
-      << "Query([Companies];[Companies]ID;=;7)\n[Companies]Phone:=\"\"\n"
-         "Input form([Companies];\"Codes\")\nModify record([Companies])\n"
-         "Send HTML text([Companies]Phone+[Companies]Kind)\n";
-  Serve(ServerProcess(Sample("form 1 \"Codes\" none from codes.form\n"
-                             "method \"Codes\" from codes.txt\n")),
-        [&](pid_t) {
-          WebReply page = Open("/ZvMETHOD/Codes");
-          page = Post(fPort, ActionOf(page), "ZvField-1-4=12.50&ZvVar.bOK=OK");
-          EXPECT_NE(page.body.find("can\'t be stored here"), page.body.npos) << page.body;
-          page = Post(fPort, ActionOf(page), "ZvField-1-4=1250&ZvField-1-7=zug&ZvVar.bOK=OK");
-          EXPECT_EQ(page.body, "1250ZUG");
-        });
-}
-
 // A list looks the same whether a record was stored or not.
 TEST_F(WebSessionTest, KeepsWhatWasEnteredInARecordOfAList) {
   std::ofstream(TestHomeFolder() + "/time.txt")

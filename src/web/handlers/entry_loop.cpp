@@ -110,8 +110,10 @@ void ShowPage(saisierec& entry, WebInputValues& left) {
   const bool isBack = BringBackEntered(entry, left);
   if (!HasServer() && session.message.empty())
     session.message = GetIndexedString(kWebNotStoredText).View();
-  // Else the list, or the form with his rows, would look as if all had been stored.
-  if (!isBack && session.message.empty() && session.entries.HaveWaiting())
+  // Else the list, or the form with his rows, would look as if all had been stored. Behind what he
+  // enters next it would seem to be about that.
+  if (!isBack && session.message.empty() && session.entries.HaveWaiting() &&
+      !session.entries.HavePages())
     session.message = GetIndexedString(kWebEntriesWaitText).View();
   session.TakeNextStamp();
   WebSentPage sent{.place = PlaceOf(entry), .taken = {}};

@@ -18,7 +18,6 @@
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/web/server.h"
-#include "toolbox/controls/text/entry_mask.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/outside_text.h"
 #include "toolbox/screen/alerts.h"
@@ -36,11 +35,6 @@ namespace {
 ptrdiff_t CountLettersAndDigits(PView text) {
   return std::ranges::count_if(
       text, [](uint8_t character) { return character >= 0x80 || std::isalnum(character) != 0; });
-}
-
-// 12.50 without its point is another number.
-ptrdiff_t CountVisible(PView text) {
-  return std::ranges::count_if(text, [](uint8_t character) { return character > ' '; });
 }
 
 // Points in names are lines by now, as for methods.
@@ -218,28 +212,13 @@ class PostedForm {
     return TypeText(object, text);
   }
 
-  // Of the characters those that its filter takes, some as capitals. One with places is the
-  // editor's matter.
-  static std::string SiftedFor(VFormObject& object, PView text) {
-    const ControlRecord* record = AsControlRecord(&object.GetRecord());
-    const EntryMask mask = record && record->entry ? EntryMask(record->entry->filter) : EntryMask();
-    if (!mask.IsFree()) return std::string(text);
-    std::string sifted;
-    for (const char character : text)
-      if (const std::optional<char> taken = character == '\r' ? character : mask.Accept(character))
-        sifted += *taken;
-    return sifted;
-  }
-
   bool TypeText(VFormObject& object, PView text) {
     constexpr size_t kLongestText = 32000;
     if (!MayEnter(object)) return !TellOfOthersAt(object);
     if (text.size() > kLongestText) return Refuse(kWebTextTooLongText, text);
     const ObjectGuard guard(&object);
     if (!Activate(object) || !guard) return false;
-    const std::string sifted = SiftedFor(object, text);
-    if (CountVisible(sifted) < CountVisible(text)) return RefuseChanged(sifted);
-    object.SetEditText(VMacText(sifted));
+    object.SetEditText(VMacText(text));
     VMacText taken;  // by the object's filter and length
     object.GetEditText(taken);
     if (CountLettersAndDigits(taken.GetView()) < CountLettersAndDigits(text))

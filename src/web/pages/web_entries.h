@@ -32,6 +32,7 @@ class WebEntries {
   // --- Pages, by their stamps ---
 
   void NotePage(int32_t stamp, WebSentPage page);
+  bool HavePages() const { return !fPages.empty(); }
   WebSentPage PageOf(int32_t stamp) const;  // empty: it is too old
   void ForgetOldPages();                    // all but the last one
 

@@ -1,5 +1,6 @@
 // How the record of an entry is stored.
 #include "data/records/current_record.h"
+#include "data/records/field_conversion.h"
 #include "data/records/record_buffer.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
@@ -20,6 +21,18 @@ std::vector<TableState*> ModifiedTables(int16_t table) {
   for (const auto& state : gRecordHost.Current().tables)
     if (state->isModified && state->table != table) modified.push_back(state.get());
   return modified;
+}
+
+// A total that was worked out again, and is the same, needn't be stored.
+bool HasOtherValues(TableDefinition table, RecordBuffer& record) {
+  bool isOther = false;
+  for (int16_t field = 1; field <= std::ssize(record.slots) && !isOther; ++field) {
+    TypedValue now, stored;
+    GetRecordFieldValue(table, &record, field, now);
+    GetOldFieldValue(table, &record, field, stored);
+    isOther = record.changed[static_cast<size_t>(field)] && !HaveSameValue(now, stored);
+  }
+  return isOther;
 }
 
 }  // namespace
@@ -98,7 +111,7 @@ bool EntryRecord::Store(OwnTransaction transaction) {
     // Others work on it since a visitor's page was sent: what the methods have worked out from his
     // rows couldn't be stored.
     const TableState& own = *StateOfTable(fEntry.tableNumber);
-    const bool isHeld = fIsLent && own.buffer && IsRecordBufferModified(*own.buffer);
+    const bool isHeld = fIsLent && own.buffer && HasOtherValues(fEntry.GetTable(), *own.buffer);
     if (isValid && isHeld) ShowRecordLockedAlert(fEntry.tableNumber);
     return isValid && !isHeld;
   };
