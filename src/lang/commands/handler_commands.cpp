@@ -1,6 +1,7 @@
 #include "lang/commands/handler_commands.h"
 
 #include "lang/interp/process/call_stack.h"
+#include "lang/interp/process/compiled_host.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/command_args.h"
@@ -60,7 +61,11 @@ void SetSerialMethod(CommandParams& params) {
 void CurrentMethod(CommandParams& params) {
   AStack* stack = CurrentTaskUser()->callStack.get();
   const StackEntry* entry = stack ? stack->GetEntry(stack->GetCount() - 1) : nullptr;
-  SetResultText(params, entry && entry->descriptor ? entry->descriptor->GetName().View() : PView());
+  PStr<255> name;
+  if (entry && entry->descriptor) name = entry->descriptor->GetName().View();
+  int32_t line = 0;
+  if (name.IsEmpty()) name = gCompiledCode.RunningMethod(line);
+  SetResultText(params, name.View());
 }
 
 }  // namespace

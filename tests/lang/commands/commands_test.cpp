@@ -1,3 +1,4 @@
+#include "lang/interp/process/compiled_host.h"
 #include "resources/lang/last_command.h"
 #include "tests/lang/commands/commands_fixture.h"
 
@@ -13,6 +14,19 @@ TEST_F(CommandsTest, HaveARoutineAndANameEach) {
     EXPECT_EQ(IsCommandRegistered(i), !name.empty()) << i << " " << name;
     EXPECT_EQ(FindCommandByName(name), name.empty() ? 0 : i) << name;
   }
+}
+
+// The interpreter has no name for it.
+TEST_F(CommandsTest, NameTheCompiledMethodThatRuns) {
+  const auto before = gCompiledCode;
+  gCompiledCode.RunningMethod = [](int32_t&) { return PStr<255>("Pay"); };
+  OwnedValue name;
+  CommandParams params{.commandNumber = CommandNumber{FindCommandByName("Current method")},
+                       .result = name,
+                       .args = {}};
+  ExecuteCommand(params);
+  EXPECT_EQ(TextOf(name), "Pay");
+  gCompiledCode = before;
 }
 
 }  // namespace
