@@ -147,5 +147,44 @@ key cmd+q
   EXPECT_EQ(ReadTestFile(log), "Ulm Ulm Ulm; Bonn Bonn Bonn; Bern Bern Bern; Bern Bern Bern; ");
 }
 
+TEST(Keys, StayInCellsWhoseListIsOnlyOpened) {
+  const std::string home = TestHomeFolder();
+  std::ofstream(home + "/firms.csv") << "Mail,Name\n";
+  std::ofstream(home + "/orders.csv") << "ID,Mail,Buyer\n1,,\n";
+  std::ofstream(home + "/firm.form") << "form \"Entry\"\nfield Mail at 10,10 200x22\n";
+  std::ofstream(home + "/order.form") << R"(form "Entry"
+listbox lBuyers at 10,10 300x100 vscroll rowheight=20
+  column aBuyer "Buyer" width=200 choices=1
+field Buyer at 10,120 200x22 readonly
+default bOK "OK" at 10,150 70x20 action=accept
+method <<
+If (Form event=1)
+Declare text array(aBuyer;1)
+aBuyer{1}:="Müller"
+End if
+>>
+method bOK <<
+[Orders]Buyer:=aBuyer{1}
+>>
+)";
+  ServerProcess server(kDatabase);
+  ExpectCleanRun(server, R"(wait "Firms"
+click "Tables" 60 32
+wait "Orders"
+click obj "Buyer" 1 x2
+wait "Entry for Orders"
+click "Entry for" 288 37        # the arrow of the cell
+idle 10
+key return
+idle 10
+click obj "bOK"
+wait "Orders: 1 of 1"
+key cmd+q
+)");
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find("(1, \"\", \"Müller\")"), dump.npos) << dump;
+}
+
 }  // namespace
 }  // namespace zv

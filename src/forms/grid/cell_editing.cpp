@@ -23,6 +23,18 @@ DisplayAttributes LimitsOf(const GridColumn& column) {
   return limits;
 }
 
+// The choice that the cell has, or else one that differs from it in case and accents alone. -1:
+// none.
+int32_t FindChoice(const std::vector<PStr<255>>& choices, const VString& shown) {
+  for (const bool diacritical : {true, false}) {
+    const auto found = std::ranges::find_if(choices, [&](const PStr<255>& choice) {
+      return shown.CompareNoWildcard(VText(choice.View()), diacritical) == 0;
+    });
+    if (found != choices.end()) return static_cast<int32_t>(found - choices.begin());
+  }
+  return -1;
+}
+
 }  // namespace
 
 VFilteredTextEdit* VFormGridView::GetEditor() const {
@@ -321,8 +333,7 @@ void VFormGridView::OpenList(int32_t column, int32_t row) {
                       .foreColour = -1,
                       .backColour = -1};
   DropListRows rows{.count = static_cast<int32_t>(choices.size())};
-  for (int32_t i = 0; i < rows.count; ++i)
-    if (shown.EqualsPString(choices[i].View())) rows.chosen = i + 1;
+  rows.chosen = FindChoice(choices, shown) + 1;
   rows.getText = [&](int32_t choice, VString& text) {
     if (choice < 1 || choice > rows.count) return false;
     text.SetChars(choices[choice - 1].View(), kMacCharSet, converter.get());
@@ -378,9 +389,8 @@ void VFormGridView::ChooseNext(int32_t step) {
   const auto last = static_cast<int32_t>(choices.size()) - 1;
   VText shown;
   editor->GetText(shown);
-  int32_t current = step > 0 ? -1 : last + 1;
-  for (int32_t i = 0; i <= last; ++i)
-    if (shown.EqualsPString(choices[i].View())) current = i;
+  int32_t current = FindChoice(choices, shown);
+  if (current < 0 && step < 0) current = last + 1;
   const int32_t next = std::clamp(current + step, 0, last);
   editor->SetText(VText(choices[next].View()));
   editor->SelectAll();
