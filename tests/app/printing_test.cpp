@@ -811,13 +811,15 @@ TEST_F(ProgramPrints, NumbersThatThePaperWouldCutWholeOrNotAtAll) {
   std::ofstream(TestHomeFolder() + "/wide.form") << R"(form "Wide"
 page portrait
 size auto 0 0
-markers header 0 detail 200 break 200 footer 200
+markers header 0 detail 220 break 220 footer 220
 text - "Whole" at 0,2 100x16
 show vWhole at 480,2 180x16 format="###,##0.00"
 text - "Hidden" at 0,32 100x16
 show vHidden at 540,32 100x16 format="###,##0.00"
 text - "High" at 0,62 100x16
 show vHigh at 540,62 100x34 format="###,##0.00"
+text - "Edge" at 0,200 100x16
+show vEdge at 548,200 100x16 format="###,##0.00"
 array aSums at 480,100 180x30 format="###,##0.00"
 listbox lSums at 400,140 260x50 noheaders
   column aCells "Sums" width=240 type=real format="###,##0.00"
@@ -826,6 +828,7 @@ If (Form event=23)
 vWhole:=1234.5
 vHidden:=1234.5
 vHigh:=1234.5
+vEdge:=1234.5
 Declare real array(aSums;1)
 aSums{1}:=2234.5
 Declare real array(aCells;1)
@@ -839,6 +842,7 @@ End if
   EXPECT_EQ(LineWith(text, "Whole"), "Whole 1,234.50");
   EXPECT_EQ(LineWith(text, "Hidden").rfind("Hidden <", 0), 0u) << text;
   EXPECT_EQ(LineWith(text, "High").rfind("High <", 0), 0u) << "not in several lines: " << text;
+  EXPECT_EQ(LineWith(text, "Edge"), "Edge") << "hardly anything of it is on the paper";
   EXPECT_EQ(Count(text, "2,234.50"), 1) << text;
   EXPECT_EQ(Count(text, "3,234.50"), 1) << text;
 }

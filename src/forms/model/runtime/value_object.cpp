@@ -265,8 +265,11 @@ void VFormObject_Value::DrawWithoutFrame(bool withValue) {
   Rect place = TextAreaIn(area);
   if (MisleadsWhenCut(value, text)) {
     const int16_t end = std::exchange(place.right, EndOnPaper(place));
+    const bool isOnEdge = place.right < end;
+    // Of a whole column marks alone would show.
+    if (isOnEdge && place.right - place.left <= LineHeight(Settings().text)) return;
     // It isn't divided into lines for the paper's sake.
-    if (place.right < end || !DividesIntoLines(place)) HideCutNumber(text, place);
+    if (isOnEdge || !DividesIntoLines(place)) HideCutNumber(text, place);
   }
   DrawValueText(text, place, alignment);
 }
