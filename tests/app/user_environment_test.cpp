@@ -503,10 +503,17 @@ TEST(UserEnvironment, EntersRowsInPlace) {
   EXPECT_TRUE(Has(server.Dump(), R"((500, "Typed in its row")"));
 }
 
+// Firms ("ID,Name" lines) in a list whose form is the text.
+std::string FirmsInList(const std::string& firms, const std::string& form) {
+  std::ofstream(TestHomeFolder() + "/firms.csv") << "ID,Name\n" << firms;
+  std::ofstream(TestHomeFolder() + "/list.form") << "form \"List\"\n" << form;
+  return std::string(ServerProcess::kSmallDatabase) +
+         "form 1 \"List\" output from list.form\ndata 1 from firms.csv\n";
+}
+
 // What is typed next would go over another record, and Escape would delete that.
 TEST(UserEnvironment, EntersANewRowWhereTheMethodOfTheListSortsIt) {
-  std::ofstream(TestHomeFolder() + "/firms.csv") << "ID,Name\n1,Rio\n2,Avila\n";
-  std::ofstream(TestHomeFolder() + "/list.form") << R"(form "List"
+  ServerProcess server(FirmsInList("1,Rio\n2,Avila\n", R"(
 on +1
 markers header 0 detail 24 break 24 footer 24
 field Name at 2,1 200x18
@@ -515,9 +522,7 @@ If (Form event=1)
 Order by([Firms]Name;>)
 End if
 >>
-)";
-  ServerProcess server(std::string(ServerProcess::kSmallDatabase) +
-                       "form 1 \"List\" output from list.form\ndata 1 from firms.csv\n");
+)"));
   ExpectCleanRun(server, R"(
     wait "Firms: 2 of 2"
     menu "Records" "New Record in List"
@@ -547,17 +552,14 @@ Use named selection("all")
 
 // Sixty firms whose names and numbers are typed in the list. The method runs behind each name.
 std::string ListWithMethod(const std::string& method) {
-  std::ofstream firms(TestHomeFolder() + "/firms.csv");
-  firms << "ID,Name\n";
-  for (int id = 1; id <= 60; ++id) firms << id << ",Rio\n";
-  std::ofstream(TestHomeFolder() + "/list.form") << R"(form "List"
+  std::string firms;
+  for (int id = 1; id <= 60; ++id) firms += std::to_string(id) + ",Rio\n";
+  return FirmsInList(firms, R"(
 markers header 0 detail 24 break 24 footer 24
 field Name at 2,1 200x18
 field ID at 210,1 60x18
 method Name <<
-If (Form event=20))" + method + "End if\n>>\n";
-  return std::string(ServerProcess::kSmallDatabase) +
-         "form 1 \"List\" output from list.form\ndata 1 from firms.csv\n";
+If (Form event=20))" + method + "End if\n>>\n");
 }
 
 // The list follows when the row is left.
@@ -671,8 +673,7 @@ TEST(UserEnvironment, ARowIsEnteredToItsEndWhenADesignerSavesTheList) {
 
 // Most methods of buttons ask no event what it is. Those that do may name or hide the button.
 TEST(UserEnvironment, ButtonsOfAListWaitForTheirClick) {
-  std::ofstream(TestHomeFolder() + "/firms.csv") << "ID,Name\n1,Rio\n2,Avila\n";
-  std::ofstream(TestHomeFolder() + "/list.form") << R"(form "List"
+  ServerProcess server(FirmsInList("1,Rio\n2,Avila\n", R"(
 markers header 30 detail 54 break 54 footer 54
 button bAll "All" at 2,4 80x20
 field Name at 2,32 200x18
@@ -693,9 +694,7 @@ End if
 method bRow <<
 Delete selection([Firms])
 >>
-)";
-  ServerProcess server(std::string(ServerProcess::kSmallDatabase) +
-                       "form 1 \"List\" output from list.form\ndata 1 from firms.csv\n");
+)"));
   ExpectCleanRun(server, R"(
     wait "Firms: 2 of 2"
     menu "Records" "Show All"
