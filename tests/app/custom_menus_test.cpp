@@ -182,6 +182,38 @@ form 2 "Entry" input menubar 2 from Entry.form
   EXPECT_NE(server.Dump().find("0 (\"Pay\")"), std::string::npos) << server.Dump();
 }
 
+TEST(CustomMenus, HavePicturesThatWorkWhileAMethodShowsAForm) {
+  WriteFile("Note.txt", kNote);
+  WriteFile("Open.txt", "Show tool bar\nAdd record([Things])\n");
+  WriteFile("Pay.txt", "Note(\"Pay\")\n");
+  WriteFile("Entry.form",
+            "form \"Entry\"\nbutton bBack \"Back\" at 20,90 74x20 action=cancel\n"
+            "field Name at 20,20 200x22\n");
+  ServerProcess server(std::string(kTables) + R"(
+method "Open" from Open.txt
+method "Pay" from Pay.txt
+menubar 1
+  menu "Work"
+    item "Open" method "Open"
+    item "Quit" key Q action 27
+menubar 2
+  menu "Form"
+    item "Pay" method "Pay" picture 1
+form 2 "Entry" input menubar 2 from Entry.form
+)");
+  ExpectCleanRun(server, R"(
+    wait "Custom Menus"
+    menu "Work" "Open"
+    wait obj "bBack"
+    wait "ToolBar"
+    click "ToolBar" 12 15
+    click obj "bBack"
+    key cmd+q
+  )");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("0 (\"Pay\")"), std::string::npos) << server.Dump();
+}
+
 // Neither its commands nor its keys reach the record behind it.
 TEST(CustomMenus, EditTheChartPageInFront) {
   WriteFile("Note.txt", kNote);

@@ -128,10 +128,12 @@ void ClickOwnWindow(saisierec& entry, const EventRecord& event, int16_t part) {
   }
 }
 
-// Entries that wait below this one take no input, but their windows can get another size.
+// Entries that wait below this one take no input, but their windows can get another size. The
+// pictures of the menus are for whatever form is in front.
 void ClickOtherWindow(WindowRef window, const EventRecord& event, int16_t part) {
   const bool sizes = part == kInGrow || part == kInZoomIn || part == kInZoomOut;
-  if (sizes && EntryOfWindow(window)) SendWindowEvent(window, event);
+  if ((sizes && EntryOfWindow(window)) || GetWindowDesignKind(window) == kToolBarWindowKind)
+    SendWindowEvent(window, event);
 }
 
 // Texts that don't scroll leave the wheel to the list around them.
