@@ -1,6 +1,7 @@
 #include "forms/model/runtime/combo_box.h"
 
 #include "forms/look/look_context.h"
+#include "forms/model/runtime/cut_number.h"
 #include "forms/model/runtime/drop_list.h"
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/entry_text.h"
@@ -8,6 +9,7 @@
 #include "forms/model/runtime/list_objects.h"
 #include "forms/model/runtime/value_text.h"
 #include "lang/interp/process/array_element.h"
+#include "lang/interp/run/value_display.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
 namespace zv {
@@ -24,15 +26,30 @@ void VFormObject_ComboBox::Draw(VPainter* painter, bool withValue) {
   if (IsHidden() || !withValue || !HasTitleFormat(*this)) return;
   const FontSaver font;
   const StNormalizeDrawingState state;
-  const bool hasFrame = TextFrame() && !IsInOtherRow();
+  bool hasFrame = TextFrame() && !IsInOtherRow();
   VText text;
   TypedValue value;
-  if (!hasFrame && GetValue(value)) GetElementTitle(*this, value, ChosenElement(value), text);
+  if (GetValue(value) && GetElementTitle(*this, value, ChosenElement(value), text) &&
+      HidesNumber(value, text))
+    hasFrame = false;
+  if (hasFrame) text.Empty();
   VIObj look(*this);
   look.focused = ShowsFocus();
   text.ToPString(look.title);
   look.Draw();
   if (hasFrame) DrawTextFrame(painter);
+}
+
+// The editor keeps it whole, for who types or copies there.
+bool VFormObject_ComboBox::HidesNumber(const TypedValue& array, VText& number) {
+  const TypedValue element{.type = ElementTypeOf(array.type)};
+  if (IsFocused() || !MisleadsWhenCut(element, number)) return false;
+  const Rect area = TextFrameRect();
+  VText counts = number;
+  KeepWhatCounts(counts, element.type == kZvReal && GetFormatText().View().empty());
+  if (WidthInOneLine(counts, area) - kBehindText <= area.right - area.left) return false;
+  HideCutNumber(number, area);
+  return true;
 }
 
 void VFormObject_ComboBox::Click(VClic& click) {

@@ -28,6 +28,7 @@ class VFormObject_ComboBox final : public VFormObject_TextEntry {
   bool StoreTypedText(EntryHost& host) override;
 
  private:
+  bool HidesNumber(const TypedValue& array, VText& number);  // that is too wide: behind marks
   bool IsInDropDownButton(Point point);
   void CopyElementToEntry();
 

@@ -23,6 +23,11 @@ inline bool MisleadsWhenCut(const TypedValue& value, const VString& text) {
           std::ranges::none_of(std::u16string_view(UniView(text)), isLetter));
 }
 
+// Of a written number: units behind it may be cut, and the third decimal of an average.
+void KeepWhatCounts(VText& number, bool mayBeAverage);
+
+constexpr int32_t kBehindText = 2;  // of its width, where no ink is
+
 inline std::string MarksOfCutNumber(int room, int widthOfMark) {
   return std::string(static_cast<size_t>(std::max(room / std::max(widthOfMark, 1), 1)), '<');
 }

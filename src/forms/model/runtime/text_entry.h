@@ -75,6 +75,11 @@ class VFormObject_TextEntry : public VFormObject_Control, private TextDropOwner 
   bool HasAlignment() const override { return true; }
   void StyleChanged() override;
 
+  // --- Numbers that are too wide (cut_number.h) ---
+
+  void HideCutNumber(VString& text, const Rect& area);  // behind marks; others stay
+  int32_t WidthInOneLine(const VString& text, const Rect& area);
+
  private:
   // --- Dropped texts (text_entry.cpp) ---
 

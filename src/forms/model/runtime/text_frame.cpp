@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "forms/look/look_context.h"
+#include "forms/model/runtime/cut_number.h"
 #include "forms/model/runtime/entry_text.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
@@ -208,6 +209,21 @@ void VFormObject_TextEntry::DrawTextFrame(VPainter* painter) {
   painter->PushOrigin(place.originH, place.originV);
   TextFrame()->Draw(*painter);
   painter->PopOrigin();
+}
+
+// --- Numbers that are too wide ---
+
+void VFormObject_TextEntry::HideCutNumber(VString& text, const Rect& area) {
+  const int room = area.right - area.left;
+  if (WidthInOneLine(text, area) - kBehindText <= room) return;
+  text.FromPString("<");
+  text.FromPString(MarksOfCutNumber(room, WidthInOneLine(text, area)));
+}
+
+int32_t VFormObject_TextEntry::WidthInOneLine(const VString& text, const Rect& area) {
+  int32_t width = 0, height = 0;
+  MeasureValueText(text, {area.top, area.left, area.top, area.right}, false, width, height);
+  return width;
 }
 
 }  // namespace zv

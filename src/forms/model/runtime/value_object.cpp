@@ -28,19 +28,6 @@
 namespace zv {
 namespace {
 
-constexpr int32_t kBehindText = 2;  // of its width, where no ink is
-
-// Of a written number: units behind it may be cut, and the third decimal of an average.
-void KeepWhatCounts(VText& number, bool mayBeAverage) {
-  std::u16string kept{UniView(number)};
-  kept.resize(kept.find_last_of(u"0123456789-)") + 1);
-  const size_t point = kept.find_first_of(u".,");
-  const auto isOfExponent = [](char16_t character) { return character > u'9'; };
-  if (mayBeAverage && point != kept.npos && std::ranges::none_of(kept, isOfExponent))
-    kept.resize(std::min(kept.size(), point + 3));
-  number.SetUniChars(kept);
-}
-
 bool IsRelatedTo(TableDefinition table, TableDefinition from) {
   FormulaNeeds related;
   FormulaRecords::AddRelated(from->number, {.manyToOne = true}, related);
@@ -288,19 +275,6 @@ bool VFormObject_Value::CutsNumber() {
   if (!isCentred) KeepWhatCounts(text, value.type == kZvReal && GetFormatText().View().empty());
   const int32_t behind = HasSeveralLines(place) ? 0 : kBehindText;  // else it begins another line
   return WidthInOneLine(text, place) - behind > place.right - place.left;
-}
-
-void VFormObject_Value::HideCutNumber(VString& text, const Rect& area) {
-  const int room = area.right - area.left;
-  if (WidthInOneLine(text, area) - kBehindText <= room) return;
-  text.FromPString("<");
-  text.FromPString(MarksOfCutNumber(room, WidthInOneLine(text, area)));
-}
-
-int32_t VFormObject_Value::WidthInOneLine(const VString& text, const Rect& area) {
-  int32_t width = 0, height = 0;
-  MeasureValueText(text, {area.top, area.left, area.top, area.right}, false, width, height);
-  return width;
 }
 
 void VFormObject_Value::EraseAroundTextFrame() {

@@ -59,8 +59,6 @@ class VFormObject_Value final : public VFormObject_TextEntry {
   void DrawWithoutFrame(bool withValue);
   bool DividesIntoLines(const Rect& area);
   bool CutsNumber();  // in the window, while nobody types there
-  void HideCutNumber(VString& text, const Rect& area);
-  int32_t WidthInOneLine(const VString& text, const Rect& area);
   void EraseAroundTextFrame();
   bool TrackField(VClic& click);
   void ReplaceWholeValue(const TypedValue& value);

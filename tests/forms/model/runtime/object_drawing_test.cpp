@@ -3,6 +3,7 @@
 
 #include "forms/model/records/text_metrics.h"
 #include "forms/model/runtime/value_object.h"
+#include "lang/interp/process/array_element.h"
 #include "tests/forms/model/runtime/control_fixture.h"
 #include "toolbox/controls/text/shared_text.h"
 #include "toolbox/views/lists/list_rows.h"
@@ -246,6 +247,35 @@ TEST_F(ObjectDrawingTest, ANumberThatIsTooWideShowsAsMarksUntilItIsEntered) {
     context->host.ActivateObject(nullptr, FocusReason::kProgram), Draw();
     EXPECT_EQ(Pixels(name), marks);
   }
+}
+
+TEST_F(ObjectDrawingTest, AComboBoxShowsMarksForANumberThatIsTooWideUntilItIsEntered) {
+  Add(kComboBoxDisplay, "price", At(10, 10, 22, 70)).format = "###,##0.00";
+  const auto set = [](double number) {
+    OwnedValue prices, price;
+    DeclareArrayValue(prices, {.type = kZvReal, .count = 1});
+    price.type = kZvReal, price.real = number;
+    SetArrayElementValue(prices, 1, kNoElement, price);
+    prices.array.current = 1;
+    Set("price", std::move(prices));
+  };
+  set(1);
+  Show();
+  const auto pixels = [&](double number) {
+    set(number);
+    Draw();
+    return Pixels("price");
+  };
+  const uint64_t marks = pixels(876543.21);
+  EXPECT_EQ(pixels(123456.78), marks);
+  EXPECT_NE(pixels(1.5), marks);
+  EXPECT_NE(pixels(1.5), pixels(2.5));
+  EXPECT_EQ(pixels(123456.78), marks);
+  EXPECT_EQ(EditText("price"), "123,456.78");
+  Focus("price"), Draw();
+  EXPECT_NE(Pixels("price"), marks);
+  context->host.ActivateObject(nullptr, FocusReason::kProgram), Draw();
+  EXPECT_EQ(Pixels("price"), marks);
 }
 
 TEST_F(ObjectDrawingTest, MeasuresTextsAsItDrawsThem) {
