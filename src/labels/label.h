@@ -146,6 +146,9 @@ struct LabelPlace {
 };
 LabelPlace PlaceOfLabel(const Label& label, int16_t number);  // from 1
 Rect RectOfLabel(const Label& label, LabelPlace place);
+// More may be counted than the paper has room for: those whose middle lies beyond it are none. The
+// first one always is.
+bool IsOnPaper(const Label& label, int16_t number);
 // What of a label comes onto paper wherever it lies on the sheet, from its own corner.
 Rect PrintableRectOfLabels(const Label& label);
 

@@ -200,6 +200,7 @@ void LabelPrinter::RunLabelMethod() {
 
 // The page is turned when the next label needs it.
 bool LabelPrinter::TakePlace(Rect& place) {
+  while (fNumber <= fLabel.CountPerPage() && !IsOnPaper(fLabel, fNumber)) ++fNumber;
   if (fNumber > fLabel.CountPerPage()) {
     if (!fPages.NextPage()) return false;
     fNumber = 1;

@@ -41,7 +41,7 @@ class PagePreview::Sheet final : public VView {
     }
   };
   Fit GetFit() const;
-  void DrawLabelAt(const Rect& place, int16_t number) const;
+  void DrawLabelAt(const Rect& place, int16_t turn) const;
 
   LabelDesign& fDesign;
 };
@@ -98,20 +98,23 @@ void PagePreview::Sheet::Draw(VPainter& painter) {
     }
   };
   drawMargins(label.margins, kMargin);
+  int16_t turn = 0;
   for (int16_t number = 1; number <= label.CountPerPage(); ++number) {
+    if (!IsOnPaper(label, number)) continue;
+    if (number >= label.firstLabel) ++turn;
     Rect place = PlaceOf(number);
     OffsetRect(&place, h, v);
-    DrawLabelAt(place, number);
+    DrawLabelAt(place, turn);
   }
   drawMargins(label.GetPrinterMargins(), kUnprinted);  // also through labels
 }
 
-// Used up, or with its turn on the first page.
-void PagePreview::Sheet::DrawLabelAt(const Rect& place, int16_t number) const {
+// With its turn on the first page; 0: it is used up.
+void PagePreview::Sheet::DrawLabelAt(const Rect& place, int16_t turn) const {
   constexpr RGBColor kUsed{0xB400, 0xB400, 0xB400}, kFrame{0x6000, 0x6000, 0x6000};
   constexpr int kCorner = 6;
   constexpr int16_t kFont = 1, kSize = 9, kLineHeight = 12;
-  const bool isUsed = number < fDesign.label.firstLabel;
+  const bool isUsed = turn == 0;
   const StPortColors colours(kFrame, isUsed ? kUsed : kWhiteRGB);
   EraseRoundRect(&place, kCorner, kCorner);
   FrameRoundRect(&place, kCorner, kCorner);
@@ -119,10 +122,10 @@ void PagePreview::Sheet::DrawLabelAt(const Rect& place, int16_t number) const {
   TextFont(kFont);
   TextSize(kSize);
   TextFace(1);
-  PStr<15> turn;
-  NumToPString(number - fDesign.label.firstLabel + 1, turn);
+  PStr<15> text;
+  NumToPString(turn, text);
   const auto middle = static_cast<int16_t>((place.top + place.bottom - kLineHeight) / 2);
-  DrawTextInBox(turn.View(),
+  DrawTextInBox(text.View(),
                 {middle, place.left, static_cast<int16_t>(middle + kLineHeight), place.right},
                 kJustifyCenter);
 }
@@ -132,7 +135,7 @@ bool PagePreview::Sheet::HandleClick(VClic& click) {
   const Point point{ClampToPort(click.GetY()), ClampToPort(click.GetX())};
   for (int16_t number = 1; number <= label.CountPerPage(); ++number) {
     const Rect place = PlaceOf(number);
-    if (!PtInRect(point, &place)) continue;
+    if (!PtInRect(point, &place) || !IsOnPaper(label, number)) continue;
     if (label.firstLabel != number) {
       label.firstLabel = number;
       fDesign.Changed(LabelChange::kSheet);

@@ -127,6 +127,35 @@ click obj "bOK"                # they are in no document
   }
 }
 
+// Nobody is printed beside the paper.
+TEST_F(ProgramLabels, AreNoMoreThanThePaperHasRoomFor) {
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+click "Tables" 90 40
+wait "People"
+menu 1801 2
+wait "Labels for People"
+click obj "hl_FilesFields" "Name" x2
+click "Labels for People" 478 22
+click obj "dd_StandardCode"
+popup "A4: 14 labels, 99 by 38 mm"
+click obj "b_Accross_Up"
+click obj "ext_LabelArea1" "5"
+png three_across.png
+click obj "b_LabelsPrint"
+gone "Labels for People"
+wait "People: 240 of 240"
+key cmd+q
+click obj "bOK"                # they are in no document
+)");
+  int names = 0, pages = 0;
+  for (const Word& word : Words("job-001")) {
+    pages = std::max(pages, word.page);
+    names += word.text == "Anna" || word.text == "Bert";
+  }
+  EXPECT_EQ(names, 240);
+  EXPECT_EQ(pages, 18) << "the first three labels are used up";
+}
+
 // The user chooses the document of the first one. The others ask nothing; OK tells how they went.
 // A missing one is an error.
 TEST_F(ProgramLabels, AreDocumentsThatMethodsPrint) {
