@@ -624,6 +624,21 @@ TEST_F(WebSessionTest, OpensTheRecordsOfASubform) {
     EXPECT_NE(dump.find(stored), dump.npos) << stored;
 }
 
+// Somebody else has taken out the row above, and the list is made anew.
+TEST_F(WebSessionTest, OpensTheRowThatShowedWhereTheVisitorHasClicked) {
+  std::ofstream(TestHomeFolder() + "/dismiss.txt")
+      << "Query([People];[People]ID;=;13)\nDelete record([People])\n"
+         "Query([Companies];[Companies]ID;=;7)\n[Companies]Notes:=\"smaller\"\n"
+         "Save record([Companies])\nSend HTML text(\"OK \"+Number to text(OK))\n";
+  const ServerProcess server(Sample(SampleMethods() + "method \"Dismiss\" from dismiss.txt\n"));
+  Serve(server, [&](pid_t) {
+    const WebReply page = Open("/ZvMETHOD/Edit/7");
+    EXPECT_EQ(Get(fPort, "/ZvACTION/Dismiss").body, "OK 1");
+    const WebReply row = Get(fPort, Link(page, "HREF=\"", "/Zvdisprec/1/"));
+    EXPECT_NE(row.body.find("Value=\"Bert 007\""), row.body.npos) << row.body;
+  });
+}
+
 // Copies of a button keep its variable, and a form may have what it inherits once more.
 TEST_F(WebSessionTest, TellsObjectsApartThatShowTheSame) {
   std::ofstream(TestHomeFolder() + "/above.form") << R"(form "Above"
@@ -833,6 +848,23 @@ TEST_F(WebSessionTest, SaysOnceThatAListedRecordIsGone) {
     EXPECT_NE(message, page.npos) << page;
     EXPECT_EQ(page.find("has been deleted", message + 1), page.npos) << page;
   });
+}
+
+// His method goes on, as behind Cancel.
+TEST_F(WebSessionTest, TellsThatARecordIsNotDeleted) {
+  const ServerProcess server(Sample(SampleMethods()));
+  const ClientRun run = Play(server, [&](pid_t) {
+    const WebReply first = Open("/ZvMETHOD/Edit/7"), second = Open("/ZvMETHOD/Edit/7");
+    const auto deleteFrom = [&](const WebReply& page) {
+      const WebReply question = Post(fPort, ActionOf(page), "ZvVar.bDelete=Delete");
+      return Post(fPort, ActionOf(question), "ZvVar.bOK=OK");
+    };
+    EXPECT_EQ(deleteFrom(first).body, "OK 0");
+    const WebReply refused = deleteFrom(second);
+    EXPECT_NE(refused.body.find("or has deleted it"), refused.body.npos) << refused.body;
+    EXPECT_EQ(Post(fPort, ActionOf(refused), "ZvVar.bOK=OK").body, "OK 0");
+  });
+  EXPECT_NE(run.errors.find("Edit: Modify record([Companies]): "), std::string::npos) << run.errors;
 }
 
 TEST_F(WebSessionTest, TellsAtOnceThatAListedRecordIsNotStored) {
@@ -1150,8 +1182,12 @@ TEST_F(WebSessionTest, FreesTheRecordOfWhoHasGone) {
     const WebReply page = Open("/ZvMETHOD/Edit/7");
     EXPECT_EQ(Post(fPort, ActionOf(page), "ZvField-1-2=Free&ZvVar.bOK=OK").body, "OK 1");
     // He comes back after all: his entries are there, in a form that opens anew.
-    const WebReply late = Post(fPort, ActionOf(left), "ZvField-1-4=12&ZvVar.bOK=OK");
+    constexpr char kEntered[] = "ZvField-1-4=12&ZvVar.bOK=OK";
+    const WebReply late = Post(fPort, ActionOf(left), kEntered, fCookie);
     ASSERT_EQ(late.Field("Location"), "/ZvMETHOD/EditAlways") << late.body;
+    EXPECT_EQ(late.Field("Set-Cookie"), cookie) << "another window has had a session since";
+    EXPECT_EQ(Post(fPort, ActionOf(left), kEntered).Field("Set-Cookie"), "")
+        << "who follows a link from elsewhere would get the entries of whoever made it";
     const WebReply again = Open(late.Field("Location"), cookie);
     for (const char* shown : {"Value=\"Free\"", "Value=\"12\"", "is not stored yet"})
       EXPECT_NE(again.body.find(shown), again.body.npos) << shown << again.body;

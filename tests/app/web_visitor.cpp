@@ -97,12 +97,12 @@ WebReply Get(uint16_t port, std::string_view url) {
       Exchange(port, "GET " + std::string(url) + " HTTP/1.1\r\nHost: localhost\r\n\r\n"));
 }
 
-WebReply Post(uint16_t port, std::string_view url, std::string_view data) {
-  return ReadReply(Exchange(port, "POST " + std::string(url) +
-                                      " HTTP/1.1\r\nHost: localhost\r\nContent-Type: "
-                                      "application/x-www-form-urlencoded\r\nContent-Length: " +
-                                      std::to_string(data.size()) + "\r\n\r\n" +
-                                      std::string(data)));
+WebReply Post(uint16_t port, std::string_view url, std::string_view data, std::string_view cookie) {
+  std::string request = "POST " + std::string(url) + " HTTP/1.1\r\nHost: localhost\r\n";
+  if (!cookie.empty()) request += "Cookie: " + std::string(cookie) + "\r\n";
+  request += "Content-Type: application/x-www-form-urlencoded\r\nContent-Length: " +
+             std::to_string(data.size()) + "\r\n\r\n" + std::string(data);
+  return ReadReply(Exchange(port, request));
 }
 
 }  // namespace zv

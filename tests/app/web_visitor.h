@@ -19,7 +19,8 @@ std::string ExchangeOver(int socket, std::string_view request, int seconds = 60)
 
 WebReply ReadReply(const std::string& bytes);
 WebReply Get(uint16_t port, std::string_view url);
-WebReply Post(uint16_t port, std::string_view url, std::string_view data);
+WebReply Post(uint16_t port, std::string_view url, std::string_view data,
+              std::string_view cookie = {});
 
 // How a browser shows the page, if there is one here and ZV_SHOTS names a folder for it.
 void KeepPictureOf(uint16_t port, const std::string& url, const std::string& name);

@@ -78,7 +78,8 @@ void WriteSubform(const WebFormPage& page, VFormObject& object, HtmlWriter& html
   if (OpensRecords(*list))
     link.address = [&](int32_t row) {
       return page.LinkTo("Zvdisprec/" + std::to_string(row) + "/" +
-                         WebObjectKey(page.form, object.GetRecord()));
+                         WebObjectKey(page.form, object.GetRecord()) + "." +
+                         std::to_string(list->GetTableContext()->IdentityAt(row).record));
     };
   html.Open("TABLE").Attribute("Class", std::string_view(kRowsClass));
   html.Attribute("Cellpadding", 2).Attribute("Cellspacing", 0).Close().Line("");

@@ -162,7 +162,7 @@ void TurnPages(VFormListContext& list, WebSession& session, int32_t page) {
   if (page >= 1 && first < list.CountRecords()) session.firstRecord = static_cast<int32_t>(first);
 }
 
-// "/Zvdisprec/row/object" of a subform.
+// "/Zvdisprec/row/object.record" of a subform. Rows of a table may have come and gone since.
 void OpenRowOfSubform(saisierec& entry, std::string_view path) {
   const size_t end = std::min(path.rfind('/'), path.size());
   size_t digits = end + 1;
@@ -172,7 +172,9 @@ void OpenRowOfSubform(saisierec& entry, std::string_view path) {
       key >= 1 && key <= objects.Count() ? ObjectOf(objects.At(key - 1)) : nullptr;
   sousrec* list = SubformList(object);
   if (!list || !entry.focus.ActivateObject(object, FocusReason::kClick)) return;
-  list->HandleDoubleClick(list->GetTableContext()->IdentityAt(NumberInAddress(path)));
+  RecordIdentity row = list->GetTableContext()->IdentityAt(NumberInAddress(path));
+  if (!row.subrecord) row.record = ParseDecimalRun(path, ++digits).value_or(kNoRecord);
+  list->HandleDoubleClick(row);
 }
 
 // "ZvTAB/name=3"

@@ -9,6 +9,7 @@
 #include "forms/runtime/entry/saisierec.h"
 #include "platform/files/file_types.h"
 #include "web/handlers/entry_loop.h"
+#include "web/handlers/session_urls.h"
 #include "web/handlers/standard_replies.h"
 #include "web/pages/content_types.h"
 #include "web/pages/menu_page.h"
@@ -113,6 +114,7 @@ void AnswerWithoutForm(WebSession& session) {
   if (HasReply()) return;
   if (!HasServer()) {  // all that the session had there is lost, even when it comes back
     session.hasEnded = true;
+    KeepWaitingEntries(session);
     if (!session.entries.HaveWaiting() || session.beginning.empty())
       WebSendStandardReply(kSessionRefusedReply);
     else

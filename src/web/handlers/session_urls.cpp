@@ -18,14 +18,24 @@ bool IsOfAnother(const WebSession& session) {
   return !session.login.user.IsEmpty() && session.login != CurrentWebContext()->Credentials();
 }
 
-// That this visitor had last with this browser.
-std::shared_ptr<WebSession> LastSession(const VWebContext& context) {
+// That this visitor had last with this browser. It tells none to links from elsewhere.
+std::string_view LastSessionKey(const VWebContext& context) {
   const std::string* cookies = FindHttpField(context.Fields(), "Cookie");
   const size_t start = cookies ? cookies->find(kCookie) : std::string::npos;
-  if (start == std::string::npos) return nullptr;
+  if (start == std::string::npos) return {};
   const std::string_view value = std::string_view(*cookies).substr(start + kCookie.size());
-  const std::shared_ptr<WebSession> last = FindWebSession(value.substr(0, value.find(';')));
+  return value.substr(0, value.find(';'));
+}
+
+std::shared_ptr<WebSession> LastSession(const VWebContext& context) {
+  const std::shared_ptr<WebSession> last = FindWebSession(LastSessionKey(context));
   return last && IsOfAnother(*last) ? nullptr : last;
+}
+
+void NoteLastSession(const WebSession& session) {
+  CurrentWebContext()->reply.SetField(
+      "Set-Cookie", std::string(kCookie) + session.key + "; Path=/; HttpOnly; SameSite=Strict",
+      FieldUse::kReplace);
 }
 
 // They need neither the session nor its turn, unless a plug-in is to see them.
@@ -58,6 +68,11 @@ bool IsMethodLoadedAgain(const WebSession& session, const VWebContext& context,
 
 }  // namespace
 
+void KeepWaitingEntries(const WebSession& session) {
+  if (session.entries.HaveWaiting() && !LastSessionKey(*CurrentWebContext()).empty())
+    NoteLastSession(session);
+}
+
 int32_t WebBeginSession() {
   const VWebContext& context = *CurrentWebContext();
   if (!AuthenticateForMethod()) return 0;
@@ -74,9 +89,7 @@ int32_t WebBeginSession() {
   const std::shared_ptr<WebSession> session = StartWebSession();
   if (!session) return WebSendStandardReply(kTooManySessionsReply);
   if (last && (last->hasEnded || !last->hasOpenForm)) session->entries.TakeWaiting(last->entries);
-  CurrentWebContext()->reply.SetField(
-      "Set-Cookie", std::string(kCookie) + session->key + "; Path=/; HttpOnly; SameSite=Strict",
-      FieldUse::kReplace);
+  NoteLastSession(*session);
   if (context.Method() == HttpMethod::kGet)
     return SendRedirect(session->AddressOf(context.RawTarget()));
   // A browser would forget what it has posted.
@@ -112,6 +125,7 @@ int32_t WebDispatchContextURL() {
     if (!isOpen || !GoesOnInList(*session, context, action)) {
       session->entries.KeepPosted(context);
       if (isOpen) return WebSendStandardReply(kPageOutdatedReply, session->AddressOf("/"));
+      KeepWaitingEntries(*session);
       if (session->entries.HaveWaiting() && !session->beginning.empty())
         return SendRedirect(session->beginning);
     }

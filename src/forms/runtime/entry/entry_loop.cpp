@@ -122,9 +122,10 @@ bool FollowCancel(saisierec& entry) {
   deletes ? entry.record.DropRelatedChanges() : entry.record.DropChanges();
   if (entry.recordNumber == kNewRecord && !entry.isSubrecordEntry)
     GiveNumberBack(entry.tableNumber);
-  // A refusal has been told; the record is gone from the form in any case.
-  if (deletes && entry.recordNumber >= 0)
-    std::ignore = entry.GetTableContext()->DeleteRecord(entry.record.GetIdentity());
+  // A refusal is told; the record is gone from the form in any case.
+  if (deletes && entry.recordNumber >= 0 &&
+      !entry.GetTableContext()->DeleteRecord(entry.record.GetIdentity()))
+    gBrowserHost.TellMethodError();
   return true;
 }
 
