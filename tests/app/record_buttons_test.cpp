@@ -279,6 +279,50 @@ Create record([Firms])
 }
 
 // The program would wait for an answer.
+// The form hears when the user comes back from another window, and nothing of messages: a method
+// that doesn't look at the event would show them without end.
+TEST_F(RecordButtonsTest, OfAnEntryAskWithoutAnEventOfTheWindow) {
+  const std::string dump = Work(R"(
+    idle 20
+    click obj "Name" 1 x2
+    idle 10
+    key return
+    wait "Entry for Firms"
+    click obj "bTry"
+    idle 10
+    key return
+    click obj "bDone"
+    gone "Other"
+    click obj "bTry"
+    click obj "bOK"
+    wait "Firms"
+  )",
+                                {{"person.form", R"(form "Entry"
+button bDone "Done" at 10,10 70x20 action=accept
+)"},
+                                 {"firm.form", std::string(kEntry) + R"(
+method <<
+Declare text(vEvents)
+If (Form event#12)
+vEvents:=vEvents+Number to text(Form event)+" "
+End if
+If (Form event=1)
+Alert("Welcome")
+End if
+>>
+method bTry <<
+[Firms]Name:=vEvents
+If (vEvents="1 ")
+Confirm("Open it?")
+Open window(100;200;500;400;5;"Other")
+Form dialog([People];"Entry")
+Close window
+End if
+>>
+)"}});
+  EXPECT_TRUE(Has(dump, R"((1, "1 4 11 ", 1))")) << dump;
+}
+
 TEST_F(RecordButtonsTest, LeaveNothingToAskAboutWhenAllIsStored) {
   const std::string dump = Work(std::string(kRenameFirst) + R"(
     click obj "bTry"

@@ -31,6 +31,9 @@ struct EventTakers {
 // method; the object may be gone then.
 int32_t RecordEntryExecuteEvent(saisierec& entry, int32_t event, const EventTakers& takers = {});
 
+// What that does in the end, also for an event that no method heard.
+void RedrawAfterEvent(saisierec& entry);
+
 // One that an area calls. When a form shows in the area's window, it runs for that: `Cancel` closes
 // the form.
 void RunProjectMethodIn(WindowRef window, int16_t method, MethodParameters& parameters);

@@ -117,16 +117,6 @@ int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
   return answer;
 }
 
-void RedrawAfterEvent(saisierec& entry) {
-  if (!entry.window.IsOpen() || entry.child) return;
-  if (entry.window.IsDetached()) {
-    entry.window.Attach();
-  } else if (entry.CountRunningEvents() == 0) {
-    RecordEntryAfterExecute(entry, false);
-  }
-  entry.window.DrawNow();
-}
-
 // Entries as long as their text differs; what can be pressed has been, when it has an event.
 bool HasBeenChanged(VFormObject* object) {
   const ActiveObjectRecord* active = object ? AsActiveRecord(&object->GetRecord()) : nullptr;
@@ -140,6 +130,16 @@ void TellDialog(saisierec& entry, PView name, int32_t event, VFormObject* object
 }
 
 }  // namespace
+
+void RedrawAfterEvent(saisierec& entry) {
+  if (!entry.window.IsOpen() || entry.child) return;
+  if (entry.window.IsDetached()) {
+    entry.window.Attach();
+  } else if (entry.CountRunningEvents() == 0) {
+    RecordEntryAfterExecute(entry, false);
+  }
+  entry.window.DrawNow();
+}
 
 int32_t RecordEntryExecuteEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
   const ObjectGuard object(takers.object);

@@ -84,6 +84,7 @@ class EntryWindow {
   void Serve();
   void StopServing();
   void SetActive(bool active, bool withWindow);
+  void TellMethods(bool active);
   void FollowSize(Point before, Point now);
 
   saisierec& fEntry;
@@ -91,6 +92,8 @@ class EntryWindow {
   Callbacks fSavedCallbacks;              // what it takes over it gives back
   VObject* fSavedStackContext = nullptr;  // that served the window before
   bool fHoldsStackedWindow = false;       // methods can't close it
+  bool fIsTelling = false;                // methods that it becomes active, or no longer is
+  bool fIsBehindOwn = false;              // a window of theirs, of which they don't hear
   int32_t fWindowsBefore = 0;
   bool fResizeEventIsDue = false, fObjectsGiveWay = false, fFollowsSize = false;
   std::vector<SplitterMove> fSplitterMoves;
