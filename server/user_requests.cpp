@@ -1,10 +1,14 @@
 // Users, groups and passwords. Every change lets clients read the tables anew.
 
+#include <algorithm>
+
 #include "net/protocol/resource_order.h"
 #include "server/logins.h"
+#include "server/named_lists.h"
 #include "server/requests.h"
 #include "server/server.h"
 #include "server/server_settings.h"
+#include "toolbox/core/text_compare.h"
 
 namespace zv::server {
 namespace {
@@ -63,11 +67,27 @@ bool MayChangeUser(const Session& session, int16_t id, const UserRecord& user) {
   return (staysThere && id == Himself(session)) || (id != kDesignerUser && MayChangeUsers(session));
 }
 
+// Else everybody could run what is for a group by beginning with it.
+bool MayStartWith(const Session& session, const PStr<31>& method) {
+  constexpr size_t kGroup = 8;  // behind the name
+  const std::string_view name = ByteReader(method.bytes, sizeof method).PString();
+  return MayChangeUsers(session) ||
+         std::ranges::none_of(
+             ReadEntries(session.GetServer().resources, kMethodList), [&](const NamedEntry& entry) {
+               return AreTextsEqual(entry.name, name) &&
+                      !BelongsTo(session,
+                                 ByteReader(std::string_view(entry.rest).substr(kGroup)).S16());
+             });
+}
+
 Result ReceiveUser(Call& call) {
   const auto user = InOrder(call.body.Get<UserRecord>(), call.session.Order());
   const int16_t id = call.body.S16();
   if (!call.body.Ok()) return kMalformed;
   if (!MayChangeUser(call.session, id, user)) return kNotAllowed;
+  const UserRecord* before = call.server.users.User(id);
+  const bool isAsBefore = before && before->startupMethod == user.startupMethod;
+  if (!isAsBefore && !MayStartWith(call.session, user.startupMethod)) return kNotAllowed;
   if (!call.server.users.IsNameFree(id, user)) return kDuplicateValue;
   return call.server.users.SetUser(id, user) ? kDone : kOutOfRange;
 }

@@ -290,6 +290,26 @@ TEST(Users, WriteTheirOwnSettingsAndNoOthers) {
   EXPECT_EQ(kHeld, clerk.Ask(42, key).status);
 }
 
+// Else it would run for whoever logs in anew.
+TEST(Users, ChooseNoStartMethodThatIsForOthers) {
+  const TestServer server;
+  TestClient designer(server);
+  EXPECT_EQ(0, designer.Ask(77, Bytes("0001 0000 p32'Few' 0000 0001")).status);
+  EXPECT_EQ(0, designer.Ask(75, Bytes(std::string(kClerk) + "FFFF")).status);
+  const std::string theirs = "p32'Theirs' 0001 z6 0001 z2 ", open = "p32'Open' 0002 z6 0000 z2 ";
+  EXPECT_EQ(0, designer.Ask(25, Bytes("00000001 'TPZv' 0000 " + theirs + open)).status);
+  SetPassword(server);
+  TestClient clerk(server, "Clerk"), administrator(server, "Administrator");
+  const auto choose = [](TestClient& client, const std::string& method) {
+    return client.Ask(75, Bytes("z4 p32'Clerk' z16 p32'" + method + "' z28 0003")).status;
+  };
+  EXPECT_EQ(0, choose(clerk, "Open"));
+  EXPECT_EQ(kForbidden, choose(clerk, "Theirs"));
+  EXPECT_EQ(kForbidden, choose(clerk, "theirs"));
+  EXPECT_EQ(0, choose(administrator, "Theirs"));
+  EXPECT_EQ(0, choose(clerk, "Theirs")) << "as it is";
+}
+
 // "Belongs to" of methods and forms: whoever isn't in the group finds them as if somebody edited
 // them.
 TEST(Users, ChangeWhatBelongsToTheirGroups) {
