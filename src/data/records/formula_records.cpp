@@ -32,13 +32,13 @@ TableSet TablesRelatedTo(int16_t table) {
 }  // namespace
 
 // Fields don't read the selection that a relation leads to: it has no current record.
-int16_t FormulaRecords::TableOutOfReach(int16_t table, const FormulaNeeds& needs) {
+int16_t FormulaRecords::TableOutOfReach(int16_t table, const FormulaNeeds& needs, bool isUsersOwn) {
   if (!needs.areAll) return 0;
   const TableSet related = TablesRelatedTo(table);
   for (const TableField& field : needs.fields) {
     const TableState* state = StateOfTable(field.table);
-    const bool isReached =
-        field.table == table || related.Has(field.table) || (state && state->isLoaded);
+    const bool isInHand = !isUsersOwn && state && state->isLoaded;
+    const bool isReached = field.table == table || related.Has(field.table) || isInHand;
     if (!isReached) return field.table;
   }
   return 0;

@@ -204,7 +204,7 @@ int16_t FindByFormula(Handle formula, TableState& state, QueryRange range,
 // The user or the method is told what is in the way.
 bool IsOutOfReach(int16_t table, const FormulaNeeds& needs) {
   constexpr int16_t kOutOfReach = 81;
-  const int16_t missing = FormulaRecords::TableOutOfReach(table, needs);
+  const int16_t missing = FormulaRecords::TableOutOfReach(table, needs, !IsMethodAtWork());
   if (missing == 0) return false;
   ShowRuntimeError(kOutOfReach, missing);
   return true;
