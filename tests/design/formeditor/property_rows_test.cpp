@@ -148,6 +148,30 @@ TEST_F(PropertyRowsTest, AListBoxTakesOnlyWhatCanBeStored) {
   EXPECT_EQ(Row("Locked Columns").text, "2");
 }
 
+// Until the form says that they can be renamed.
+TEST_F(PropertyRowsTest, RowsOfAListWithBranchesKeepTheirNamesWhateverElseIsSet) {
+  editor.Select({InsertNewObject(editor, NewObjectOfTool(kHierarchicalListTool, editor), {})});
+  EXPECT_EQ(Row("Several Rows").set("Yes"), "");
+  EXPECT_EQ(Row("Enterable").text, "No");
+  EXPECT_EQ(Row("Enterable").set("Yes"), "");
+  EXPECT_EQ(Row("Several Rows").set("No"), "");
+  EXPECT_EQ(Row("Enterable").text, "Yes");
+}
+
+TEST_F(PropertyRowsTest, AVariableForThePictureOfAHeaderIsStored) {
+  InstallGrids();
+  editor.Select({InsertNewObject(editor, NewObjectOfTool(kListBoxTool, editor), {0, 0, 90, 90})});
+  editor.SelectColumn(1);
+  EXPECT_EQ(Row("Header Picture").set("vSign"), "");
+  const OwnedHandle stored = editor.GetForm().Write();
+  DesignedForm form;
+  FormLayout::Read(stored.get(), form.layout);
+  editor.ReplaceForm(form);
+  editor.Select({editor.GetPageObjects().back()->key});
+  editor.SelectColumn(1);
+  EXPECT_EQ(Row("Header Picture").text, "vSign");
+}
+
 TEST_F(PropertyRowsTest, LanguagesHaveNames) {
   InsertNewObject(editor, NewObjectOfTool(kEntryTool, editor), {});
   EXPECT_EQ(Row("Language").set("French (Canada)"), "");

@@ -295,7 +295,11 @@ constexpr PartSetting<GridHeader> kHeaderPicture{
       header.pictureSource = isStored ? GridHeader::kLibrary : GridHeader::kVariable;
       header.pictureVariable = {};
       header.pictureName = {};
-      if (!isStored) return SetVariable(header.pictureVariable, value);
+      if (!isStored) {
+        SetVariable(header.pictureVariable, value);
+        header.pictureName = header.pictureVariable.name;  // by which it is stored
+        return PropertyFault::kNone;
+      }
       header.pictureName = id != kNoLibraryPicture ? std::to_string(id) : name;
       return PropertyFault::kNone;
     },

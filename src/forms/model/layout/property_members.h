@@ -56,10 +56,14 @@ inline std::string TextOf(const PropertyValue& value) {
   return text ? *text : std::to_string(std::get<int32_t>(value));
 }
 
-// How users enter data there; made anew where the object has the usual rules.
+// How users enter data there; made anew where the object has the usual rules. Those of lists with
+// branches let nobody rename their rows.
 inline DisplayAttributes& MakeEntry(LayoutObject& object) {
   auto& entry = To<EditableObject>(object).entry;
-  return entry ? *entry : entry.emplace();
+  if (entry) return *entry;
+  const auto* variable = dynamic_cast<const VarObject*>(&object);
+  entry.emplace().isEnterable = !variable || variable->displayType != kHierarchicalListDisplay;
+  return *entry;
 }
 
 template <class Field>
