@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstring>
 #include <fstream>
 #include <string>
 #include <string_view>
@@ -121,6 +122,11 @@ TEST_F(RefusedTablesTest, AreToldToMethodsAndUsers) {
         "Relate one or create([Notes]Pay)",
         "vKey:=100\nvFound:=Find key([Pay]Sum;vKey)",
         "First record([Pay])\nvSum:=[Pay]Sum",
+        "Go to record([Pay];0)\nvSum:=[Pay]Sum",
+        "First record([Pay])\nvSum:=Old value([Pay]Sum)",
+        "First record([Pay])\nRelate many([Pay]ID)",
+        "First record([Pay])\nRelate many([Pay])",
+        "First record([Pay])\nRelate one([Pay]Firm)",
         "Print selection([Pay];*)",
         "Print record([Pay];*)",
         "Print labels([Pay];*)"})
@@ -224,6 +230,37 @@ Delete selection([Notes])
   const std::string dump = server.Dump();
   EXPECT_NE(dump.find("first"), dump.npos) << dump;
   EXPECT_EQ(dump.find("second"), dump.npos) << dump;
+}
+
+// Its method would store what it works out of the rows.
+TEST_F(RefusedTablesTest, AreLeftByOKBehindAClickIntoAList) {
+  std::string database(kDatabase);
+  database.erase(database.find("  access read 1\n"), std::strlen("  access read 1\n"));
+  database.insert(database.find("  form 1 \"List\""), "  access change 1\n");
+  Write("try.txt", "");
+  Write("entry.form", R"(form "Entry"
+size auto 20 20
+field ID at 10,10 60x22 readonly
+subform Pay at 10,40 400x110 table=Pay list="Sums"
+button bOK "OK" at 90,170 70x20 action=accept
+method <<
+If (Form event=3)
+[Firms]ID:=Sum([Pay]Sum)
+End if
+>>
+)");
+  ExpectCleanRun(ServerProcess(database), R"(
+    wait "Firms: 2 of 2"
+    click obj "ID" 1 x2
+    wait "Entry for Firms"
+    click "Entry for Firms" 36 50
+    idle 40
+    click obj "bOK"
+    idle 10
+    png behind_ok.png
+    wait "Firms: 2 of 2"
+    key cmd+q
+  )");
 }
 
 // What is left of a list and of a report is printed, the report as one group.

@@ -24,6 +24,10 @@ PerProcess<TableSet> gWithheld;
 
 TableSet& TablesWithheld() { return *gWithheld; }
 
+void TellIfWithheld(int16_t table) {
+  if (TablesWithheld().Has(table)) FailRecord(kRecordNotRead, kAccessRefusedError, table);
+}
+
 void FailRecord(RecordMessage message, int16_t error, int16_t table, int32_t record) {
   // Windows are drawn while the user reads that the server is lost. What they miss is no news.
   if (!gLinkHost.Current().alertShowing) Report(message, error, table, record);

@@ -26,6 +26,8 @@ enum RecordMessage : int16_t {
 
 // Of each process: tables that would have a current record if the user might read them.
 TableSet& TablesWithheld();
+// Who goes on without that record hears why: its empty values would pass for its own.
+void TellIfWithheld(int16_t table);
 
 constexpr int16_t kHasBeenTold = INT16_MAX;  // an error that was reported where it came up
 

@@ -149,7 +149,7 @@ void GoToRecord(CommandParams& params) {
   state->position = 0;
   const bool exists = IsRecordNumber(record, *state);
   if (exists) LoadRecord(record, table);
-  if (state->isLoaded) return SelectOneRecord(table, record);
+  if (state->isLoaded || TablesWithheld().Has(table)) return SelectOneRecord(table, record);
   NoteFailedSelection(*state);
   UnloadCurrentRecord(table);
   if (!exists) FailRecord(kRecordNotRead, kNoSuchRecord, table, record);
@@ -176,6 +176,7 @@ void OldValue(CommandParams& params) {
   const RecordField field = ResolveFieldReference(reference, StatementTable(params));
   const FieldPlace place = ResolveFieldToken(reference, StatementTable(params));
   if (!place) return;
+  if (!field) TellIfWithheld(place.definition->number);
   TypedValue old{kZvUndefined};
   if (field) GetOldFieldValue(field.definition, field.buffer, field.field, old);
   const FieldRecord& definition = place.definition.Field(place.field);

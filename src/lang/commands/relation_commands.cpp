@@ -49,6 +49,9 @@ bool NamesField(const CommandParams& params) {
 // such record, or no relation, which has been reported.
 RecordField ArgRelatingField(const CommandParams& params) {
   const RecordField field = ResolveFieldReference(params.args[0].field, StatementTable(params));
+  const TableDefinition table =
+      ResolveFieldToken(params.args[0].field, StatementTable(params)).definition;
+  if (!field && table) TellIfWithheld(table->number);
   if (!field || !field.buffer || field.definition.Field(field.field).IsSubtable()) return {};
   if (field.definition.Field(field.field).HasRelation()) return field;
   RaiseError(params, kNoRelationError);
@@ -103,6 +106,7 @@ void LeaveUnrelated(int16_t table) {
 void FollowFromTable(const CommandParams& params, FollowRelations follow) {
   const TableState* state = ArgTableState(params);
   if (!state) return;
+  TellIfWithheld(state->table);
   LoadRecord(kKeepRecord, state->table, follow);
   if (follow.manyToOne) {
     FollowPastOpenRecords(state->table);
@@ -289,6 +293,7 @@ void RelateMany(CommandParams& params) {
   if (!place || !IsIndexableType(place.definition.Field(place.field).type)) return;
   const int16_t table = place.definition->number;
   if (table == 0) return;  // nothing relates to fields of subtables this way
+  TellIfWithheld(table);
   RecordBuffer* const buffer = GetCurrentRecordBuffer(place.definition);
   TypedValue value;
   if (buffer) kRead(place.definition, buffer, place.field, value);

@@ -133,7 +133,7 @@ int16_t ReadFieldForCode(const ZvFieldReference& reference, OwnedValue& value,
                          TableDefinition defaultTable, FieldRead how) {
   const int16_t usual = defaultTable ? defaultTable->number : int16_t{0};
   const int16_t table = reference.table != 0 ? reference.table : usual;
-  if (TablesWithheld().Has(table)) FailRecord(kRecordNotRead, kAccessRefusedError, table);
+  TellIfWithheld(table);
   return ReadFieldReference(reference, value, defaultTable, how);
 }
 
