@@ -54,8 +54,8 @@ bool NeedsSaving(saisierec& entry, saisierec& child) {
                             ? child.focus.GetFocusedSubform() != nullptr
                             : child.focus.IsEnteredRowChanged();
   return state.record == kNewRecord || state.isModified || IsRecordBufferModified(*buffer) ||
-         AreRelatedRecordsModified(state.table) || isInList ||
-         child.record.HasStoredRows() || (FormsUseTransactions() && IsInTransaction());
+         AreRelatedRecordsModified(state.table) || isInList || child.record.HasStoredRows() ||
+         (FormsUseTransactions() && IsInTransaction());
 }
 
 // The transaction of a record that was opened from a subform goes on: the form around it is still
