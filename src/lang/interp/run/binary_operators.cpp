@@ -220,6 +220,7 @@ bool CombineWholeNumbers(int64_t left, int64_t right, uint8_t code, TypedValue& 
     case kSubtract:
       if (__builtin_sub_overflow(left, right, &number)) return false;
       break;
+    case kModulo: number = int64::Modulo(left, right); break;
     default:
       if (!IsComparison(code) || (int64::FitsReal(left) && int64::FitsReal(right))) return false;
       AnswerOrder(result, left, right, code);
@@ -234,6 +235,11 @@ bool CombineWholeNumbers(int64_t left, int64_t right, uint8_t code, TypedValue& 
   return true;
 }
 
+// The lowest 32 bits, also of longer numbers.
+int32_t BitsOfNumber(const TypedValue& value) {
+  return value.type == kZvReal ? static_cast<int32_t>(int64::FromReal(value.real)) : value.longint;
+}
+
 int16_t CombineNumbers(const TypedValue& left, const TypedValue& right, uint8_t code,
                        TypedValue& result) {
   if (left.type == kZvLongint && right.type == kZvLongint)
@@ -241,7 +247,7 @@ int16_t CombineNumbers(const TypedValue& left, const TypedValue& right, uint8_t 
   // A real beside a longint counts as one for operators on bits.
   if (IsBitOperator(code) && (left.type == kZvReal || right.type == kZvReal) &&
       left.type != kZvInteger64 && right.type != kZvInteger64)
-    return CombineLongints(ValueToLongint(left), ValueToLongint(right), code, result);
+    return CombineLongints(BitsOfNumber(left), BitsOfNumber(right), code, result);
   if (left.type == kZvReal || right.type == kZvReal) {
     if (left.type == kZvInteger64 || right.type == kZvInteger64) {
       const auto a = WholeNumber(left), b = WholeNumber(right);

@@ -114,13 +114,22 @@ class Divisor {
   uint64_t fInverse;
 };
 
+// Longer numbers than longints, as those of articles, have theirs, too.
+inline double RemainderOfReals(double left, double right) {
+  if (!IsNearLongint(left)) {
+    const double remainder = std::fmod(std::rint(left), std::rint(right));
+    if (!std::isnan(remainder)) return remainder + 0.0;  // never -0
+  }
+  return CalculateLongints(RoundedLongint(left), RoundedLongint(right), kModulo);
+}
+
 inline double CalculateReals(double left, double right, uint8_t code) {
   switch (code) {
     case kAdd: return left + right;
     case kSubtract: return left - right;
     case kMultiply: return left * right;
     case kDivide: return left / right;
-    case kModulo: return CalculateLongints(RoundedLongint(left), RoundedLongint(right), kModulo);
+    case kModulo: return RemainderOfReals(left, right);
     default: return std::floor(left / right);
   }
 }

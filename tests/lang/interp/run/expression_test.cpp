@@ -172,6 +172,32 @@ TEST_F(ExpressionTest, LongWholeNumbersKeepTheirDigits) {
   EXPECT_EQ(Value("code/2"), "61728394506172840");
 }
 
+// Those of articles, phones and accounts: check digits, and every second one.
+TEST_F(ExpressionTest, LongNumbersHaveTheirRemainders) {
+  OwnedValue code;
+  code.type = kZvInteger64;
+  code.integer64 = 123456789012345678;
+  Set("code", std::move(code));
+  Run("ean:=4006381333931");
+  const std::pair<const char*, const char*> kCases[] = {{"ean%10", "1"},
+                                                        {"ean%(5-3)", "1"},
+                                                        {"(0-ean)%10", "-1"},
+                                                        {"(0-ean)%(0-10)", "-1"},
+                                                        {"ean%ean", "0"},
+                                                        {"ean%0", "0"},
+                                                        {"ean%0.4", "0"},
+                                                        {"2147483647%4294967296", "2147483647"},
+                                                        {"2147483648%10", "8"},
+                                                        {"5%4294967296", "5"},
+                                                        {"7.6%3", "2"},
+                                                        {"code%100", "78"},
+                                                        {"code%0", "0"},
+                                                        {"1/((0-ean)%ean)", "inf"},
+                                                        {"ean & 255", "long 171"},
+                                                        {"2147483648 ?? 31", "true"}};
+  for (const auto& [expression, value] : kCases) EXPECT_EQ(Value(expression), value) << expression;
+}
+
 TEST_F(ExpressionTest, FollowsPointers) {
   EXPECT_EQ(Value("->t=->t"), "true");
   EXPECT_EQ(Value("->t=->long"), "false");
