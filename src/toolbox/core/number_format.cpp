@@ -59,7 +59,7 @@ Decimal WithoutNoise(double value) {
     const Decimal meant = DecimalOf(value, precision);
     if (std::ssize(meant.digits) < precision) return meant;
   }
-  if (std::ssize(whole.digits) > kSureDigits) {
+  if (std::ssize(whole.digits) > kSureDigits && whole.CountDecimals() > 0) {
     const Decimal meant = DecimalOf(value, kSureDigits);
     const double step = std::nextafter(value, INFINITY) - value;
     if (std::ssize(meant.digits) < kSureDigits && std::abs(meant.value - value) <= 2 * step)
@@ -68,14 +68,16 @@ Decimal WithoutNoise(double value) {
   return whole;
 }
 
-std::string TextOfMagnitude(double value, char separator) {
+// People see six digits of very long and very small numbers, programs get all.
+std::string TextOfMagnitude(double value, char separator, bool isForPrograms) {
   constexpr int16_t kScientificDigits = 6;
   if (value == 0) return "0";
   const Decimal decimal = std::isfinite(value) ? WithoutNoise(value) : Decimal{};
   auto& [digits, exponent, _] = decimal;
   if (digits.empty() || std::abs(exponent) > kLargestPlainExponent) {
-    std::string text =
-        WithoutBlanks(DoubleToDecimalText(value, {kFloatingDecimal, kScientificDigits}));
+    const auto all = static_cast<int16_t>(digits.size());
+    const int16_t shown = isForPrograms ? std::max(all, kScientificDigits) : kScientificDigits;
+    std::string text = WithoutBlanks(DoubleToDecimalText(value, {kFloatingDecimal, shown}));
     std::ranges::replace(text, '.', separator);
     return text;
   }
@@ -457,7 +459,7 @@ PStr<80> ResolvedPattern(PView pattern) {
 void FormatReal(double value, PBuffer text, bool useFullStop) {
   if (std::isnan(value)) return text.Assign("");
   const std::string magnitude =
-      TextOfMagnitude(std::abs(value), useFullStop ? '.' : gSettings.decimalSeparator);
+      TextOfMagnitude(std::abs(value), useFullStop ? '.' : gSettings.decimalSeparator, useFullStop);
   text.Assign(std::string_view((value < 0 ? "-" : "") + magnitude).substr(0, kFormattedLength));
 }
 

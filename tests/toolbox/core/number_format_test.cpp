@@ -38,6 +38,8 @@ TEST(NumberFormatTest, RealsShowTheirDigitsWithoutNoise) {
                {1234567, "1234567"},
                {100, "100"},
                {1e15, "1000000000000000"},
+               {4111111111111101, "4111111111111101"},
+               {5000000000000099, "5000000000000099"},
                {99.99999999999999, "100"},
                {1.0 / 3, "0.3333333333333333"},
                {9.99999999999998, "10"},
@@ -59,6 +61,16 @@ TEST(NumberFormatTest, RealsShowTheirDigitsWithoutNoise) {
   PStr<80> text;
   FormatReal(0.3, text, true);
   EXPECT_EQ(text, "0.3");
+}
+
+TEST(NumberFormatTest, ProgramsGetAllDigits) {
+  for (const double value : {123456789012345678., 6.02214076e23, -1.602176634e-19, 1.234e17, 1e16,
+                             9007199254740993e4, 1.0000000000000002e16, 1.7976931348623157e308}) {
+    PStr<80> text;
+    FormatReal(value, text, true);
+    EXPECT_EQ(ParseReal(text, true), value) << text;
+    EXPECT_EQ(ParseReal(StoredNumberForUser(text)), value) << text;
+  }
 }
 
 TEST(NumberFormatTest, ReadingIsLenient) {
