@@ -155,6 +155,12 @@ vCode:=[Accounts]Code
 vCode:=vCode+1
 [Accounts]Code:=vCode-2
 Save record([Accounts])
+Select all records([Accounts])
+Distinct values([Accounts]Code;aCodes)
+Distinct values([Accounts]Code;aCodes)
+Query([Accounts];[Accounts]ID;=;3)
+[Accounts]Code:=aCodes{3}
+Save record([Accounts])
 $log:=Append to document(")" + log + R"(")
 Send text($log;$found)
 Close document($log)

@@ -52,26 +52,6 @@ bool AreSameKind(const ArrayKind& a, const ArrayKind& b) {
   return a.type == b.type && a.stringLength == b.stringLength;
 }
 
-// Arrays of reals would cut the last digits off long whole numbers, so these travel as texts. Where
-// a real can hold each of them, they are an array of reals all the same, as other numbers are.
-OwnedValue NumbersOfTexts(const TypedValue& texts) {
-  std::vector<int64_t> numbers;
-  for (int32_t i = 0; i <= GetArraySize(texts); ++i)
-    numbers.push_back(int64::FromText(ArrayElementText(texts, i)));
-  const bool areReals = std::ranges::all_of(numbers, int64::FitsReal);
-  OwnedValue array;
-  if (!MakeEmptyArray(array, areReals ? kZvRealArray : kZvInteger64Array) ||
-      !ResizeArrayValue(array, GetArraySize(texts)))
-    return {};
-  for (size_t i = 0; i < numbers.size(); ++i) {
-    const auto place = static_cast<int32_t>(i);
-    if (areReals)
-      ElementAt<double>(array, place) = int64::ToReal(numbers[i]);
-    else
-      ElementAt<int64_t>(array, place) = numbers[i];
-  }
-  return array;
-}
 OwnedValue TextsOfNumbers(const TypedValue& numbers) {
   OwnedValue texts;
   InitTextArrayValue(texts);
@@ -127,6 +107,25 @@ void WriteNumbersForUser(TypedValue& texts) {
 bool SwapsValues() { return ServerByteOrder() != std::endian::big; }
 
 }  // namespace
+
+OwnedValue NumbersOfTexts(const TypedValue& texts) {
+  std::vector<int64_t> numbers;
+  for (int32_t i = 0; i <= GetArraySize(texts); ++i)
+    numbers.push_back(int64::FromText(ArrayElementText(texts, i)));
+  const bool areReals = std::ranges::all_of(numbers, int64::FitsReal);
+  OwnedValue array;
+  if (!MakeEmptyArray(array, areReals ? kZvRealArray : kZvInteger64Array) ||
+      !ResizeArrayValue(array, GetArraySize(texts)))
+    return {};
+  for (size_t i = 0; i < numbers.size(); ++i) {
+    const auto place = static_cast<int32_t>(i);
+    if (areReals)
+      ElementAt<double>(array, place) = int64::ToReal(numbers[i]);
+    else
+      ElementAt<int64_t>(array, place) = numbers[i];
+  }
+  return array;
+}
 
 void ACVCritArray::AddValueEntry(OwnedValue array, int16_t table, int16_t field) {
   fEntries.push_back({MainTable(table), field, std::move(array)});

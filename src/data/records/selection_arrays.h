@@ -67,4 +67,8 @@ class ACVCritArray {
   std::vector<int32_t> fGone;  // of these, ascending
 };
 
+// Arrays of reals would cut the last digits off long whole numbers, so these travel as texts. Where
+// a real can hold each of them, they are an array of reals all the same, as other numbers are.
+OwnedValue NumbersOfTexts(const TypedValue& texts);
+
 }  // namespace zv

@@ -231,7 +231,10 @@ void DistinctValues(CommandParams& params) {
   const bool isNew = before.type == kZvUndefined;
   if (!isNew && !IsArrayType(before.type)) return RaiseError(params, kNoArrayError);
 
-  const uint8_t arrayType = isNew ? ArrayTypeOfField(type) : before.type;
+  const bool areLongNumbers =
+      type == kInteger64Field && !gCompiledVariables.AreUsed() &&
+      (isNew || before.type == kZvRealArray || before.type == kZvInteger64Array);
+  const uint8_t arrayType = isNew || areLongNumbers ? ArrayTypeOfField(type) : before.type;
   const int16_t length = arrayType == kZvStringArray
                              ? static_cast<int16_t>(GetStringSlotSize(before) - 1)
                              : int16_t{0};
@@ -245,7 +248,11 @@ void DistinctValues(CommandParams& params) {
   HBuf buffer;
   HBufInitFromHandle(buffer, ServerByteOrder() != std::endian::big, bytes.get());
   OwnedValue values;
-  const bool isRead = bytes && HBufGetValue(buffer, values) == 0;
+  bool isRead = bytes && HBufGetValue(buffer, values) == 0;
+  if (isRead && areLongNumbers) {
+    values = NumbersOfTexts(values);
+    isRead = IsArrayType(values.type);
+  }
   // An array that can't hold them becomes one that can; in compiled code it has its type for good.
   const bool fits = values.type == arrayType || !gCompiledVariables.AreUsed();
   if (!isRead || !fits) {
