@@ -155,6 +155,10 @@ vCode:=[Accounts]Code
 vCode:=vCode+1
 [Accounts]Code:=vCode-2
 Save record([Accounts])
+Query([Accounts];[Accounts]ID;=;1)
+[Accounts]Code:=7
+[Accounts]Code:=Old value([Accounts]Code)
+Save record([Accounts])
 Select all records([Accounts])
 Distinct values([Accounts]Code;aCodes)
 Distinct values([Accounts]Code;aCodes)

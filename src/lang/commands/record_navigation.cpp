@@ -22,7 +22,7 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kNothingToPushError = 42;
+constexpr int16_t kNothingToPushError = 42, kNoOldValueError = 59;
 
 // --- Moving ---
 
@@ -188,6 +188,8 @@ void OldValue(CommandParams& params) {
     case kIntegerField: return SetResultNumber(params, field ? old.integer : 0);
     case kLongintField: return SetResultNumber(params, field ? old.longint : 0);
     case kTimeField: return SetResultTime(params, field ? old.time : 0);
+    case kInteger64Field: return SetResultInteger64(params, field ? old.integer64 : 0);
+    default: return RaiseError(params, kNoOldValueError);  // nothing keeps texts and pictures
   }
 }
 

@@ -66,11 +66,7 @@ void TextToNumber(CommandParams& params) {
   const PStr<80> text = GetValueText80(value);
   if (params.result.type == kZvLongint) return SetResultLongint(params, PStringToLong(text));
   const std::optional<int64_t> whole = LongNumberIn(text);
-  if (whole && params.result.type == kZvUndefined) {
-    params.result.type = kZvInteger64;
-    params.result.integer64 = *whole;
-    return;
-  }
+  if (whole) return SetResultInteger64(params, *whole);
   const double number = ParseReal(text);
   SetResultNumber(params, std::isnan(number) ? 0 : number);
 }

@@ -66,6 +66,7 @@ TEST_F(SelectionCommandsTest, TellWhatFieldsHeld) {
   EXPECT_EQ(Text("old"), "Rio");
   EXPECT_GT(Number("amount"), 50);
   EXPECT_EQ(Text("none"), "");
+  EXPECT_EQ(ErrorOf("name:=Old value([Firms]Notes)"), 59);  // nothing keeps texts
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "net/link/language_host.h"
 #include "net/link/process_status.h"
 #include "platform/base/numbers.h"
+#include "toolbox/core/int64.h"
 
 namespace zv {
 namespace {
@@ -87,6 +88,13 @@ void SetResultTime(CommandParams& params, int32_t seconds) {
   Clear(params.result);
   params.result.type = kZvTime;
   params.result.time = seconds;
+}
+
+void SetResultInteger64(CommandParams& params, int64_t number) {
+  if (int64::FitsReal(number) || params.result.type != kZvUndefined)
+    return SetResultNumber(params, int64::ToReal(number));
+  params.result.type = kZvInteger64;
+  params.result.integer64 = number;
 }
 
 OwnedValue PointerValue(const ZvPointer& pointer) {

@@ -38,6 +38,7 @@ void SetResultBoolean(CommandParams& params, bool boolean);
 void SetResultText(CommandParams& params, std::string_view text);
 void SetResultDate(CommandParams& params, const DateRecord& date);
 void SetResultTime(CommandParams& params, int32_t seconds);
+void SetResultInteger64(CommandParams& params, int64_t number);  // a real where one can hold it
 
 OwnedValue PointerValue(const ZvPointer& pointer);
 
