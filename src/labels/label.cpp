@@ -94,8 +94,8 @@ Rect RectOfLabel(const Label& label, LabelPlace place) {
           ClampToPort(left + label.width)};
 }
 
-bool IsOnPaper(const Label& label, int16_t number) {
-  const Rect place = RectOfLabel(label, PlaceOfLabel(label, number)), paper = label.GetPaper();
+bool IsOnPaper(const Label& label, int16_t number, const Rect& paper) {
+  const Rect place = RectOfLabel(label, PlaceOfLabel(label, number));
   return number == 1 || (place.left + place.right < 2 * paper.right &&
                          place.top + place.bottom < 2 * paper.bottom);
 }
@@ -107,7 +107,7 @@ Rect PrintableRectOfLabels(const Label& label) {
                   ClampToPort(paper.right - margins.right)};
   Rect common{0, 0, label.height, label.width};
   for (int16_t number = 1; number <= label.CountPerPage(); ++number) {
-    if (!IsOnPaper(label, number)) continue;
+    if (!IsOnPaper(label, number, paper)) continue;
     Rect seen = RectOfLabel(label, PlaceOfLabel(label, number));
     const Point corner{seen.top, seen.left};
     SectRect(&seen, &page, &seen);

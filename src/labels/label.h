@@ -148,7 +148,7 @@ LabelPlace PlaceOfLabel(const Label& label, int16_t number);  // from 1
 Rect RectOfLabel(const Label& label, LabelPlace place);
 // More may be counted than the paper has room for: those whose middle lies beyond it are none. The
 // first one always is.
-bool IsOnPaper(const Label& label, int16_t number);
+bool IsOnPaper(const Label& label, int16_t number, const Rect& paper);
 // What of a label comes onto paper wherever it lies on the sheet, from its own corner.
 Rect PrintableRectOfLabels(const Label& label);
 

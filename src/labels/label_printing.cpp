@@ -200,7 +200,9 @@ void LabelPrinter::RunLabelMethod() {
 
 // The page is turned when the next label needs it.
 bool LabelPrinter::TakePlace(Rect& place) {
-  while (fNumber <= fLabel.CountPerPage() && !IsOnPaper(fLabel, fNumber)) ++fNumber;
+  Rect paper = fPaper;  // for which the user may have chosen another than the label's own
+  OffsetRect(&paper, -paper.left, -paper.top);
+  while (fNumber <= fLabel.CountPerPage() && !IsOnPaper(fLabel, fNumber, paper)) ++fNumber;
   if (fNumber > fLabel.CountPerPage()) {
     if (!fPages.NextPage()) return false;
     fNumber = 1;

@@ -100,7 +100,7 @@ void PagePreview::Sheet::Draw(VPainter& painter) {
   drawMargins(label.margins, kMargin);
   int16_t turn = 0;
   for (int16_t number = 1; number <= label.CountPerPage(); ++number) {
-    if (!IsOnPaper(label, number)) continue;
+    if (!IsOnPaper(label, number, label.GetPaper())) continue;
     if (number >= label.firstLabel) ++turn;
     Rect place = PlaceOf(number);
     OffsetRect(&place, h, v);
@@ -135,7 +135,7 @@ bool PagePreview::Sheet::HandleClick(VClic& click) {
   const Point point{ClampToPort(click.GetY()), ClampToPort(click.GetX())};
   for (int16_t number = 1; number <= label.CountPerPage(); ++number) {
     const Rect place = PlaceOf(number);
-    if (!PtInRect(point, &place) || !IsOnPaper(label, number)) continue;
+    if (!PtInRect(point, &place) || !IsOnPaper(label, number, label.GetPaper())) continue;
     if (label.firstLabel != number) {
       label.firstLabel = number;
       fDesign.Changed(LabelChange::kSheet);

@@ -1989,6 +1989,31 @@ key cmd+q
   EXPECT_EQ(Count(OutputOf("pdftotext -layout " + system.Document(1) + " -"), "555-0"), 120);
 }
 
+// It has room for ten of them where their document's own has fourteen.
+TEST(ProgramPrintsToAQueue, LabelsOnThePaperThatTheUserChooses) {
+  const PrintingSystem system;
+  ExpectCleanRun(SampleServer(), R"(wait "Companies: 120 of 120"
+click "Tables" 90 40
+wait "People: 240 of 240"
+file ")" + TestSourceFolder() + R"(/sample/documents/Badges"
+menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "PrintBadges"
+click obj "bex"
+wait "Page Setup"
+click "Page Setup" 275 159
+popup "Landscape"
+key return
+gone "Page Setup"
+key return
+gone "Print"
+wait "People: 240 of 240"
+key cmd+q
+)");
+  const std::string text = OutputOf("pdftotext " + system.Document(1) + " -");
+  EXPECT_EQ(Count(text, "Anna") + Count(text, "Bert"), 240);
+}
+
 // Page Setup holds from then on, and what was chosen for a form holds for that form.
 TEST(ProgramPrintsToAQueue, AsTheUserHasSetUpThePage) {
   const PrintingSystem system;
