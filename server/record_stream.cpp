@@ -130,7 +130,9 @@ std::optional<int64_t> WholeNumberIn(std::string_view text) {
   return read.ec == std::errc() && read.ptr == end ? std::optional(number) : std::nullopt;
 }
 
+// Those of cards and accounts have 16 digits and more.
 std::string NumberText(double real) {
+  if (std::abs(real) < 0x1p63 && real == std::trunc(real)) return std::to_string(int64_t(real));
   char text[32];
   std::snprintf(text, sizeof text, "%.15g", real);
   return text;

@@ -40,6 +40,12 @@ TEST_F(SelectionCommandsTest, BecomeArraysAndBack) {
             0);
   EXPECT_EQ(Text("name"), "Lima");
   EXPECT_EQ(Evaluate("ids{3}"), 3);
+
+  // Of cards, as texts and back.
+  Run("First record\n[Firms]Turnover:=4111111111111101\nSave record\nDeclare text array(cards;0)\n"
+      "Select all records\nFields to arrays([Firms]Turnover;cards)\n"
+      "Arrays to fields(cards;[Firms]Turnover)\nFirst record");
+  EXPECT_EQ(Evaluate("[Firms]Turnover"), 4111111111111101);
 }
 
 TEST_F(SelectionCommandsTest, FindSingleRecords) {
