@@ -1,6 +1,7 @@
 // Sets and selections that have a name.
 
 #include <algorithm>
+#include <utility>
 
 #include "server/query.h"
 #include "server/requests.h"
@@ -245,9 +246,10 @@ NamedItems<NamedSelection>& SelectionsFor(Call& call, std::string_view name) {
 Result CopySelection(Call& call) {
   const SelectionBlock block = ReadSelectionBlock(call);
   if (!call.server.schema.HasTable(block.table)) return kOutOfRange;
+  const TableWork& work = call.session.work.tables[block.table];
   SelectionsFor(call, block.name)
-      .Put({block.name, block.table, block.position,
-            call.session.work.tables[block.table].selection, call.session.Process()});
+      .Put({block.name, block.table, block.position, work.selection, call.session.Process(),
+            work.arrays});
   return kDone;
 }
 
@@ -260,7 +262,7 @@ Result MoveSelection(Call& call) {
 
 Result UseSelection(Call& call) {
   const SelectionBlock block = ReadSelectionBlock(call);
-  const NamedSelection* selection = SelectionsFor(call, block.name).Find(block.name);
+  NamedSelection* selection = SelectionsFor(call, block.name).Find(block.name);
   call.reply.U16(uint16_t(selection ? selection->table : -1));
   if (!selection) {
     call.reply.U32(0);
@@ -271,9 +273,11 @@ Result UseSelection(Call& call) {
   SessionRecords records(call.session);
   const auto place = std::clamp<ptrdiff_t>(selection->position, 0, std::ssize(named));
   const auto before = records.Living(selection->table, {named.begin(), named.begin() + place});
-  std::vector<int32_t> living = records.Living(selection->table, named);
   call.reply.U32(uint32_t(before.size()));
-  call.session.work.tables[selection->table].Select(std::move(living));
+  TableWork& work = call.session.work.tables[selection->table];
+  work.Select(named);
+  work.arrays = std::exchange(selection->arrays, {});  // else rows could never be added to it
+  work.Keep(records.Living(selection->table, named));
   return kDone;
 }
 

@@ -67,7 +67,8 @@ struct NamedSelection {
   int16_t table = 0;
   int32_t position = 0;
   std::vector<int32_t> records;
-  int16_t process = 0;  // whose new records they may hold
+  int16_t process = 0;   // whose new records they may hold
+  ArrayPlaces arrays{};  // that were read while it was the selection
 };
 
 // Names are equal when their letters are.
