@@ -205,6 +205,38 @@ Save record([People])
   EXPECT_TRUE(Has(dump, R"((2, "Bob", 1, 18))"));
 }
 
+// Where several can be highlighted, none is the current record, and another one isn't meant. A loop
+// through all of them works as long as none is highlighted.
+TEST_F(RecordButtonsTest, OfAListDeleteNoOtherRowThanTheHighlightedOnes) {
+  const std::string rows = kRows + std::string(R"(
+button bOne "One" at 10,22 70x20
+button bSort "Sort" at 90,22 70x20
+button bAll "All" at 170,22 70x20
+method bOne <<
+Delete record([Firms])
+>>
+method bSort <<
+Order by([Firms]Name;>)
+Delete record([Firms])
+>>
+method bAll <<
+While (Records in selection([Firms])>0)
+Delete record([Firms])
+End while
+>>
+)");
+  const auto press = [&](const std::string& clicks) {
+    return Work(clicks + "idle 60\npng pressed.png\n", {{"firms.form", rows}});
+  };
+  const std::string third = "click obj \"Name\" 3\nidle 60\n";
+  const std::string one = press(third + "click obj \"bOne\"\n");
+  for (const char* firm : {"Rio", "Avila", "Oslo"}) EXPECT_TRUE(Has(one, firm)) << one;
+  const std::string sorted = press(third + "click obj \"bSort\"\n");
+  EXPECT_TRUE(Has(sorted, "Rio") && !Has(sorted, "Avila") && Has(sorted, "Oslo")) << sorted;
+  const std::string all = press("click obj \"bAll\"\n");
+  for (const char* firm : {"Rio", "Avila", "Oslo"}) EXPECT_FALSE(Has(all, firm)) << all;
+}
+
 // Whichever row was drawn last.
 TEST_F(RecordButtonsTest, OfAListWorkInTheRowsThatShowThem) {
   std::string clicks;

@@ -94,6 +94,18 @@ void NoteNoRecordInTurn(const TableState& state) {
   (*gNoTurns)[state.table] = {state.changeCount, state.otherSelections};
 }
 
+NoRecordInTurn::NoRecordInTurn(const TableState& state)
+    : fTable(state.table), fChangeCount(state.changeCount) {
+  NoteNoRecordInTurn(state);
+}
+
+// Who has noted it anew meanwhile has left a record before.
+NoRecordInTurn::~NoRecordInTurn() {
+  std::erase_if(*gNoTurns, [this](const auto& noted) {
+    return noted.first == fTable && noted.second.changeCount == fChangeCount;
+  });
+}
+
 void GoToPlaceInSet(const UsedSet& used) {
   TableState* state = StateOfTable(used.table);
   if (!state) return;

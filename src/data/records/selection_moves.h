@@ -33,6 +33,18 @@ void SelectNoneAnywhere();
 // alone until they have gone on to some record.
 bool HasRecordInTurn(const TableState& state);
 void NoteNoRecordInTurn(const TableState& state);
+// The same as long as it lives.
+class NoRecordInTurn {
+ public:
+  explicit NoRecordInTurn(const TableState& state);
+  ~NoRecordInTurn();
+  NoRecordInTurn(const NoRecordInTurn&) = delete;
+  NoRecordInTurn& operator=(const NoRecordInTurn&) = delete;
+
+ private:
+  const int16_t fTable;
+  const int32_t fChangeCount;
+};
 
 // After a set became the selection of its table; nothing happens when none did.
 void GoToPlaceInSet(const UsedSet& used);

@@ -1,5 +1,6 @@
 // One event through the methods of an entry.
 #include <algorithm>
+#include <list>
 #include <optional>
 #include <tuple>
 
@@ -8,6 +9,7 @@
 #include "data/records/named_sets.h"
 #include "data/records/row_records.h"
 #include "data/records/run_locks.h"
+#include "data/records/selection_moves.h"
 #include "data/records/transaction.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_list.h"
@@ -92,6 +94,16 @@ void TakeRelatedRecords(saisierec& entry, int32_t event, const EventTakers& take
     LookAgainAtHeldRecords(own->table);
 }
 
+// Where several rows can be highlighted, none is loaded for a button. "Delete record" would take
+// the one whose turn it is, though the user has highlighted others.
+void LeaveToHighlighted(EntryList* list, std::list<NoRecordInTurn>& none) {
+  VDBTableContext* rows = list ? list->Context().GetTableContext() : nullptr;
+  if (!rows || rows->GetOwner().owner || rows->GetRecordBuffer() || list->IsHighlightEmpty())
+    return;
+  const TableState& state = *StateOfTable(rows->OwnerTable());
+  if (HasRecordInTurn(state) && !list->IsRowHighlighted(state.position)) none.emplace_back(state);
+}
+
 int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
   const WholePortClip port(entry);
   const FontSaver font;
@@ -103,9 +115,13 @@ int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
   const PrintingOfMethod printing(true);
   TakeRelatedRecords(entry, event, takers);
   std::optional<ReleasedRecords> released;
+  std::list<NoRecordInTurn> none;
   if (event == kEventClick && takers.object) {
     released.emplace();
     if (EntryList* list = entry.focus.GetHighlightList()) list->LoadHighlighted();
+    LeaveToHighlighted(ListOfForm(entry), none);
+    for (FormObjectRecord& record : entry.CurrentChain())
+      LeaveToHighlighted(ListOfSubform(ObjectOf(&record)), none);
   }
   int32_t answer = 0;
   entry.record.KeepDuring([&] { answer = RunMethods(entry, event, takers); });
