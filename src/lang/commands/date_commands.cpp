@@ -83,11 +83,11 @@ void TimeToText(CommandParams& params) {
 
 // --- Sums ---
 
-// Months that don't exist and years that no date has give the empty date.
+// Years that no date has give the empty date.
 DateRecord WithMonthsAdded(const DateRecord& date, int64_t months) {
   const int64_t count = date.year * int64_t{12} + date.month - 1 + months;
   const int64_t year = count / 12;
-  if (date.month == 0 || count < 0 || year < 1 || year > kLastYear) return {};
+  if (count < 0 || year < 1 || year > kLastYear) return {};
   return {date.day, static_cast<int16_t>(count % 12 + 1), static_cast<int16_t>(year)};
 }
 
@@ -97,10 +97,13 @@ DateRecord WithExistingDay(DateRecord date) {
   return date;
 }
 
+// Added to the empty date, the numbers of a year, a month and a day make that date.
 void AddToDate(CommandParams& params) {
-  const int64_t months = ArgLongint(params, 2) * int64_t{12} + ArgLongint(params, 3);
+  const DateRecord& start = ArgValue(params, 1).date;
+  const int32_t months = ArgLongint(params, 3);
   int64_t days = ArgLongint(params, 4);
-  DateRecord date = WithMonthsAdded(ArgValue(params, 1).date, months);
+  if (start.month == 0 && months == 0) return SetResultDate(params, {});
+  DateRecord date = WithMonthsAdded(start, ArgLongint(params, 2) * int64_t{12} + months);
   if (date.month == 0) return SetResultDate(params, {});
   if (date.day == 0) {
     if (days == 0) return SetResultDate(params, {});
