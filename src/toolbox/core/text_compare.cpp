@@ -124,7 +124,8 @@ class WildcardMatch {
 
   TextOrder AtEndOfText() const {
     const std::string_view rest = fPattern.substr(fNext);
-    if (rest.empty() || rest == "@") return kTextsEqual;
+    const bool holdsAnything = fPattern == "@@";  // also no text, where nothing was typed between
+    if (rest.empty() || rest == "@" || holdsAnything) return kTextsEqual;
     return OrderByClasses(fOrder, fText, fPattern);
   }
 

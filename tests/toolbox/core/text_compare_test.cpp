@@ -29,6 +29,8 @@ TEST(TextCompareTest, PatternsMatchWithWildcards) {
       {"hello", "hello@", kTextsEqual},
       {"", "", kTextsEqual},
       {"", "@", kTextsEqual},
+      {"", "@@", kTextsEqual},
+      {"hello", "@@", kTextsEqual},
       {"abcabd", "ab@abd", kTextsEqual},
       {"aXbXc", "a@b@c", kTextsEqual},
       {"ababac", "@abac", kTextsEqual},  // the first road fails
