@@ -230,6 +230,7 @@ void WriteVariable(CommandParams& params) {
   HBufInit(record, false);
   HBufAppendLong(record, kVariableTag);
   const OwnedValue value = GetArgumentValue(params, 1);
+  if (value.type == kZvArray2D) return RaiseError(params, kWrongArgumentError);  // has no such form
   if (const OSErr error = HBufPutValue(record, value)) return ReportError(kNotWritten, error);
   // Of pointers and 8-byte integers, for instance, only the type can be kept.
   constexpr int32_t kBareType = sizeof kVariableTag + 1;

@@ -131,7 +131,7 @@ TEST_F(BlobCommandsTest, HoldVariables) {
 
   // What it can't hold is no reason to lose the others.
   const std::string held = Blob();
-  Expect("Declare text array(grid;2;3)\nVariable to BLOB(grid;blob;*)", false, -108);
+  Expect("Declare text array(grid;2;3)\nVariable to BLOB(grid;blob;*)", false, 59);
   Expect("place:=->n\nVariable to BLOB(place;blob;*)", false, 59);
   EXPECT_EQ(Blob(), held);
 
