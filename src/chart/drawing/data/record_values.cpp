@@ -9,6 +9,7 @@
 #include "data/structure/tables.h"
 #include "lang/interp/process/call_stack.h"
 #include "lang/interp/run/record_formula.h"
+#include "lang/interp/run/waiting_method.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/token_check.h"
 #include "lang/values/array_type.h"
@@ -118,7 +119,7 @@ ChartError EvaluateSeries(int16_t table, std::vector<ChartSeries*> series, size_
     if (!formulas.back().IsSound()) return kWrongValueForChart;
     needs.Add(formulas.back().Needs());
   }
-  if (FormulaRecords::TableOutOfReach(table, needs)) return kWrongValueForChart;
+  if (FormulaRecords::TableOutOfReach(table, needs, !IsMethodAtWork())) return kWrongValueForChart;
   if (!FormulaRecords::AreOpen(needs)) return static_cast<ChartError>(kAccessRefusedError);
   TableState* state = StateOfTable(table);
   const auto records = GetSelectionRecordNumbers(table, {});
