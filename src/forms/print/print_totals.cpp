@@ -211,7 +211,9 @@ std::optional<PrintTotals::Aggregate> PrintTotals::Find(AggregateKind kind,
 
 double PrintTotals::GetAggregateValue(AggregateKind kind, const TotalSource& source) const {
   const auto aggregate = Find(kind, source);
-  return !aggregate || aggregate->value == kNoMaximum ? 0 : static_cast<double>(aggregate->value);
+  return !aggregate || aggregate->value == BeginningOf(kind)
+             ? 0
+             : static_cast<double>(aggregate->value);
 }
 
 double PrintTotals::GetSquaredDistances(const TotalSource& source) const {
