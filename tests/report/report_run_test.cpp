@@ -186,6 +186,22 @@ TEST_F(ReportRunTest, ColumnsAreWideEnoughForAllNumbers) {
   EXPECT_GT(after[0], before[0]);
 }
 
+// Some are longer than that of all records.
+TEST_F(ReportRunTest, ColumnsAreWideEnoughForTheTotalsOfGroups) {
+  CQR_Document report = ReportOf(kFirms, {"[Firms]Size", "[Firms]Turnover"}, {1});
+  report.HideLine(kQRRecords, true);
+  report.columns[1].title = "T";
+  const std::pair<QRStatistic, const char*> longest[] = {
+      {kQRMinimum, "100.5"}, {kQRAverage, "100.33333333333333"}, {kQRDeviation, "100.3333333333"}};
+  for (const auto& [statistic, text] : longest) {
+    QRCell& cell = report.columns[1].cells[0];
+    cell.statistics = statistic;
+    QRSamples samples([](int32_t, int32_t) { return true; });
+    EXPECT_GT(FitColumns(report, samples)[1].width, QRFont::Of(cell.look.font).WidthOf(text))
+        << text;
+  }
+}
+
 // The user decides once for all records.
 class FailingReportTest : public ReportRunTest {
  protected:

@@ -1,6 +1,7 @@
 #include "report/run/column_fit.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 
 #include "data/records/table_state.h"
@@ -37,12 +38,22 @@ int32_t WidthOfStatistics(const QRColumn& column, const QRCell& cell, const QRSa
       if (cell.statistics != statistic) text = ReportStatisticName(bit) + ' ' + text;
       width = std::max(width, WidthOfText(cell.look.font, text));
     };
+    // Those of groups may have decimals where that of all records has none.
+    const auto measureReal = [&](double number) {
+      OwnedValue value;
+      value.type = kZvReal;
+      value.real = number;
+      measure(value);
+    };
     if (statistic == kQRSum) {
       for (const QRStatisticsOf& sums : {std::ref(sample.gains), std::ref(sample.losses)}) {
         OwnedValue value = sums.Get(statistic);
         if (value.type == kZvReal && sample.counted > 0)
           value.real *= static_cast<double>(records) / sample.counted;
         measure(value);
+        if (value.type != kZvReal) continue;
+        for (const OwnedValue& one : sample.values)
+          measureReal(std::trunc(value.real) + std::fmod(ValueToReal(one), 1));
       }
       // Groups may have one record each.
       for (const OwnedValue& value : sample.values) measure(value);
@@ -50,6 +61,14 @@ int32_t WidthOfStatistics(const QRColumn& column, const QRCell& cell, const QRSa
       OwnedValue value = values.Get(statistic);
       if (statistic == kQRCount) value.longint = records;
       measure(value);
+      if (statistic == kQRCount || value.type == kZvUndefined) continue;
+      if (statistic == kQRMinimum || statistic == kQRMaximum) {
+        for (const OwnedValue& one : sample.values) measure(one);
+      } else if (value.type != kZvTime) {
+        for (const QRStatistic end : {kQRMinimum, kQRMaximum})
+          measureReal(std::trunc(ValueToReal(values.Get(end))) + 1 / 3.);
+        measureReal(-1 / 60.);  // nothing has more decimals
+      }
     }
   }
   return width;

@@ -73,7 +73,7 @@ StSortedForReport::StSortedForReport(TableState& state, const CQR_Document& repo
   fCriteria = std::exchange(state.sortCriteria, {});
   fCriteriaUsed = std::exchange(state.sortCriteriaUsed, false);
   for (SortCriterion& criterion : criteria) AddSortCriterion(state.table, std::move(criterion));
-  if (!state.sortCriteria.empty()) fIsSorted = SortSelection(state.table);
+  if (!state.sortCriteria.empty()) fIsSorted = SortSelection(state.table) && !state.hasFailed;
 }
 
 StSortedForReport::~StSortedForReport() {
