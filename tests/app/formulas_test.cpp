@@ -159,11 +159,14 @@ TEST(Formulas, CallMethodsThatSearchAndSort) {
   EXPECT_EQ(ReadTestFile(log), "4 7=48 6=46 5=44 4=45 3=43 2=43 1=42");
 }
 
-// The method was looking for a firm. No relation leads there by itself.
+// The method was looking for a firm. No relation leads there by itself. The only record of settings
+// can be meant.
 TEST(Formulas, OfTheUserTakeNoRecordThatAMethodHasLeft) {
-  std::ofstream(TestHomeFolder() + "/find.txt") << "Query([Firms];[Firms]ID;=;2)\n";
+  std::ofstream(TestHomeFolder() + "/find.txt")
+      << "Query([Firms];[Firms]ID;=;2)\nSelect all records([Settings])\n";
   std::ofstream(TestHomeFolder() + "/orders.csv") << "ID,Firm\n1,1\n2,2\n";
   std::ofstream(TestHomeFolder() + "/firms.csv") << "ID,Name\n1,Rio\n2,Avila\n";
+  std::ofstream(TestHomeFolder() + "/settings.csv") << "Motto\nBest\n";
   ServerProcess server(R"(
 database "Trade"
 table 1 "Orders"
@@ -173,11 +176,14 @@ table 1 "Orders"
 table 2 "Firms"
   field 1 "ID" longint unique
   field 2 "Name" alpha 20
+table 3 "Settings"
+  field 1 "Motto" alpha 20
 method "Find" from find.txt
 user 1 "Designer"
 user 2 "Administrator"
 data 1 from orders.csv
 data 2 from firms.csv
+data 3 from settings.csv
 )");
   ExpectCleanRun(server, "wait \"Orders: 2 of 2\"\n" + ExecuteMethod("Find") + R"(
     menu 1800 13
@@ -189,10 +195,17 @@ data 2 from firms.csv
     key return
     gone "Runtime Error"
     click obj "bOK"  # it has ended the formula
+    menu 1800 13
+    wait "Formula"
+    click obj "vFormula"
+    key cmd+a
+    type "Note:=[Settings]Motto"
+    click obj "bOK"
+    gone "Formula"
     key cmd+q
   )");
   server.Stop();
-  EXPECT_NE(server.Dump().find(R"((1, 1, ""))"), std::string::npos);
+  EXPECT_NE(server.Dump().find(R"((1, 1, "Best"))"), std::string::npos);
 }
 
 }  // namespace

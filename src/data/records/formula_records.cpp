@@ -29,6 +29,18 @@ TableSet TablesRelatedTo(int16_t table) {
   return related;
 }
 
+// As one of settings: only its current record can be meant.
+bool HasNoRelations(int16_t table) {
+  const TableDefinition definition = GetTable(table);
+  for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
+    const bool isTarget = definition.Field(field).relationFlags & kRelationTarget;
+    if (!definition.Field(field).IsSubtable() &&
+        (isTarget || definition.Field(field).HasRelation()))
+      return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 // Fields don't read the selection that a relation leads to: it has no current record.
@@ -37,7 +49,8 @@ int16_t FormulaRecords::TableOutOfReach(int16_t table, const FormulaNeeds& needs
   const TableSet related = TablesRelatedTo(table);
   for (const TableField& field : needs.fields) {
     const TableState* state = StateOfTable(field.table);
-    const bool isInHand = !isUsersOwn && state && state->isLoaded;
+    const bool isMeant = !isUsersOwn || HasNoRelations(field.table);
+    const bool isInHand = isMeant && state && state->isLoaded;
     const bool isReached = field.table == table || related.Has(field.table) || isInHand;
     if (!isReached) return field.table;
   }

@@ -29,7 +29,8 @@ class FormulaRecords {
   FormulaRecords& operator=(const FormulaRecords&) = delete;
 
   // One that the formulas read although it can't be reached and has no current record; 0: none.
-  // `isUsersOwn`: current records are those that methods have left, and mean nothing.
+  // `isUsersOwn`: current records of tables with relations are those that methods have left, and
+  // mean nothing.
   static int16_t TableOutOfReach(int16_t table, const FormulaNeeds& needs, bool isUsersOwn = false);
   // Whether the user may read all tables that the formulas name.
   static bool AreOpen(const FormulaNeeds& needs);
