@@ -49,13 +49,14 @@ bool NeedsSaving(saisierec& entry, saisierec& child) {
   const RecordBuffer* buffer = child.GetRecordBuffer();
   if (!buffer || !child.MayModify() || !entry.MayModify()) return false;
   const TableState& state = *StateOfTable(child.tableNumber);
-  // Who may only look at the record leaves it by OK, too, also from a list in its form.
-  const bool isInList = MayAccessRecords(state.table, RecordAccess::kModify)
-                            ? child.focus.GetFocusedSubform() != nullptr
-                            : child.focus.IsEnteredRowChanged();
+  // Who may only look at the record leaves it by OK, too, also from a list in its form, which may
+  // have begun a transaction.
+  const bool mayChange = MayAccessRecords(state.table, RecordAccess::kModify);
+  const bool isInList =
+      mayChange ? child.focus.GetFocusedSubform() != nullptr : child.focus.IsEnteredRowChanged();
   return state.record == kNewRecord || state.isModified || IsRecordBufferModified(*buffer) ||
          AreRelatedRecordsModified(state.table) || isInList || child.record.HasStoredRows() ||
-         (FormsUseTransactions() && IsInTransaction());
+         (mayChange && FormsUseTransactions() && IsInTransaction());
 }
 
 // The transaction of a record that was opened from a subform goes on: the form around it is still
