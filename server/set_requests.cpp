@@ -1,7 +1,6 @@
 // Sets and selections that have a name.
 
 #include <algorithm>
-#include <utility>
 
 #include "server/query.h"
 #include "server/requests.h"
@@ -262,7 +261,7 @@ Result MoveSelection(Call& call) {
 
 Result UseSelection(Call& call) {
   const SelectionBlock block = ReadSelectionBlock(call);
-  NamedSelection* selection = SelectionsFor(call, block.name).Find(block.name);
+  const NamedSelection* selection = SelectionsFor(call, block.name).Find(block.name);
   call.reply.U16(uint16_t(selection ? selection->table : -1));
   if (!selection) {
     call.reply.U32(0);
@@ -276,7 +275,8 @@ Result UseSelection(Call& call) {
   call.reply.U32(uint32_t(before.size()));
   TableWork& work = call.session.work.tables[selection->table];
   work.Select(named);
-  work.arrays = std::exchange(selection->arrays, {});  // else rows could never be added to it
+  work.arrays = selection->arrays;
+  work.arrays.Read(0, named.size());  // behind the naming, by one who has done this before
   work.Keep(records.Living(selection->table, named));
   return kDone;
 }
