@@ -149,15 +149,16 @@ menubar 1
   EXPECT_NE(server.Dump().find("0 (\"Clara is 5\")"), std::string::npos) << server.Dump();
 }
 
-// The menu "Form" stands in both bars.
-TEST(CustomMenus, OfAFormRunTheirMethodsThereAlsoWhenTheProcessHasThemAlready) {
+// The method "Open" shows a form with the menu "Form", whose item "Pay" leaves a note.
+std::string FormWithMenu(const std::string& open, const std::string& pay,
+                         const std::string& more = "") {
   WriteFile("Note.txt", kNote);
-  WriteFile("Open.txt", "Add record([Things])\n");
+  WriteFile("Open.txt", open + "Add record([Things])\n");
   WriteFile("Pay.txt", "Note(\"Pay\")\n");
   WriteFile("Entry.form",
             "form \"Entry\"\nbutton bBack \"Back\" at 20,90 74x20 action=cancel\n"
             "field Name at 20,20 200x22\n");
-  ServerProcess server(std::string(kTables) + R"(
+  return std::string(kTables) + R"(
 method "Open" from Open.txt
 method "Pay" from Pay.txt
 menubar 1
@@ -166,10 +167,17 @@ menubar 1
     item "Quit" key Q action 27
 menubar 2
   menu "Form"
-    item "Pay" method "Pay"
-resource 'BAZv' 1 hex 000200000000000000000000000100000000000200000000
+    item "Pay" )" +
+         pay + R"(
 form 2 "Entry" input menubar 2 from Entry.form
-)");
+)" + more;
+}
+
+// The menu "Form" stands in both bars.
+TEST(CustomMenus, OfAFormRunTheirMethodsThereAlsoWhenTheProcessHasThemAlready) {
+  ServerProcess server(
+      FormWithMenu("", "method \"Pay\"",
+                   "resource 'BAZv' 1 hex 000200000000000000000000000100000000000200000000\n"));
   ExpectCleanRun(server, R"(
     wait "Custom Menus"
     menu "Work" "Open"
@@ -183,24 +191,7 @@ form 2 "Entry" input menubar 2 from Entry.form
 }
 
 TEST(CustomMenus, HavePicturesThatWorkWhileAMethodShowsAForm) {
-  WriteFile("Note.txt", kNote);
-  WriteFile("Open.txt", "Show tool bar\nAdd record([Things])\n");
-  WriteFile("Pay.txt", "Note(\"Pay\")\n");
-  WriteFile("Entry.form",
-            "form \"Entry\"\nbutton bBack \"Back\" at 20,90 74x20 action=cancel\n"
-            "field Name at 20,20 200x22\n");
-  ServerProcess server(std::string(kTables) + R"(
-method "Open" from Open.txt
-method "Pay" from Pay.txt
-menubar 1
-  menu "Work"
-    item "Open" method "Open"
-    item "Quit" key Q action 27
-menubar 2
-  menu "Form"
-    item "Pay" method "Pay" picture 1
-form 2 "Entry" input menubar 2 from Entry.form
-)");
+  ServerProcess server(FormWithMenu("Show tool bar\n", "method \"Pay\" picture 1"));
   ExpectCleanRun(server, R"(
     wait "Custom Menus"
     menu "Work" "Open"

@@ -303,20 +303,23 @@ TEST(Selections, HaveThePlacesOfWhatWasAnswered) {
                 {37, "0002 00000000 00000003", "00000002 00000003 FFFFFFFF"}});
 }
 
+// Arrays with the names of all who are selected: read, and written for four.
+constexpr char kReadNames[] = "00000000 7FFFFFFF 0002 0001 0002 0003 0012 0000";
+constexpr char kFourNames[] = "12 00000004 00000000 0000 0003'Ann' 0003'Bob' 0003'Cid' 0003'Dan'";
+constexpr char kThreeNames[] = "12 00000003 00000000 0000 0003'Ann' 0003'Cid' 0003'Dan'";
+constexpr char kWriteFour[] =
+    "0001 0002 0001 0002 0003 12 00000004 00000000 0000 0001'a' 0001'b' 0001'c' 0001'd'";
+
 TEST(Selections, RefuseArraysThatAreOlderThanADeletion) {
   const TestServer server;
   TestClient client(server), other(server);
-  const char* const names = "00000000 7FFFFFFF 0002 0001 0002 0003 0012 0000";
-  const char* const four =
-      "0001 0002 0001 0002 0003 12 00000004 00000000 0000 0001'a' 0001'b' 0001'c' 0001'd'";
-  Play(client, {{17, "0002", "00000004"},
-                {91, names, "12 00000004 00000000 0000 0003'Ann' 0003'Bob' 0003'Cid' 0003'Dan'"}});
+  Play(client, {{17, "0002", "00000004"}, {91, kReadNames, kFourNames}});
   EXPECT_EQ(0, other.Ask(8, Bytes("00000001 0002")).status);
-  Play(client, {{91, names, "12 00000003 00000000 0000 0003'Ann' 0003'Cid' 0003'Dan'"},
-                {92, four, "", -10011},
-                {91, names, "12 00000003 00000000 0000 0003'Ann' 0003'Cid' 0003'Dan'"},
+  Play(client, {{91, kReadNames, kThreeNames},
+                {92, kWriteFour, "", -10011},
+                {91, kReadNames, kThreeNames},
                 {17, "0002", "00000003"},
-                {92, four},  // one more than there are: it is made
+                {92, kWriteFour},  // one more than there are: it is made
                 {18, "0002", "00000004"}});
 }
 
@@ -324,21 +327,17 @@ TEST(Selections, RefuseArraysThatAreOlderThanADeletion) {
 TEST(Selections, RefuseOldArraysAlsoWhenTheyHadANameMeanwhile) {
   const TestServer server;
   TestClient client(server), other(server);
-  const char* const names = "00000000 7FFFFFFF 0002 0001 0002 0003 0012 0000";
-  const char* const four =
-      "0001 0002 0001 0002 0003 12 00000004 00000000 0000 0001'a' 0001'b' 0001'c' 0001'd'";
-  Play(client, {{17, "0002", "00000004"},
-                {91, names, "12 00000004 00000000 0000 0003'Ann' 0003'Bob' 0003'Cid' 0003'Dan'"}});
+  Play(client, {{17, "0002", "00000004"}, {91, kReadNames, kFourNames}});
   EXPECT_EQ(0, other.Ask(8, Bytes("00000001 0002")).status);
   Play(client, {{83, "0002 p81'Old' 00 00000000"},
                 {17, "0002", "00000003"},
                 {84, "0000 p81'Old' 00 00000000", "0002 00000000"},
-                {92, four, "", -10011},
+                {92, kWriteFour, "", -10011},
                 {84, "0000 p81'Old' 00 00000000", "0002 00000000"},  // once more, as loops do
-                {92, four, "", -10011},
-                {91, names, "12 00000003 00000000 0000 0003'Ann' 0003'Cid' 0003'Dan'"},
+                {92, kWriteFour, "", -10011},
+                {91, kReadNames, kThreeNames},
                 {17, "0002", "00000003"},
-                {92, four},  // one more than there are: it is made
+                {92, kWriteFour},  // one more than there are: it is made
                 {18, "0002", "00000004"}});
 }
 
@@ -346,15 +345,10 @@ TEST(Selections, RefuseOldArraysAlsoWhenTheyHadANameMeanwhile) {
 TEST(Selections, RefuseOldArraysOfWhatHadANameBefore) {
   const TestServer server;
   TestClient client(server), other(server);
-  const char* const names = "00000000 7FFFFFFF 0002 0001 0002 0003 0012 0000";
-  Play(client, {{17, "0002", "00000004"},
-                {83, "0002 p81'Old' 00 00000000"},
-                {91, names, "12 00000004 00000000 0000 0003'Ann' 0003'Bob' 0003'Cid' 0003'Dan'"}});
-  EXPECT_EQ(0, other.Ask(8, Bytes("00000001 0002")).status);
   Play(client,
-       {{84, "0000 p81'Old' 00 00000000", "0002 00000000"},
-        {92, "0001 0002 0001 0002 0003 12 00000004 00000000 0000 0001'a' 0001'b' 0001'c' 0001'd'",
-         "", -10011}});
+       {{17, "0002", "00000004"}, {83, "0002 p81'Old' 00 00000000"}, {91, kReadNames, kFourNames}});
+  EXPECT_EQ(0, other.Ask(8, Bytes("00000001 0002")).status);
+  Play(client, {{84, "0000 p81'Old' 00 00000000", "0002 00000000"}, {92, kWriteFour, "", -10011}});
 }
 
 TEST(Selections, RefuseArraysOfPlacesThatHaveMovedUp) {
