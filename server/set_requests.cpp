@@ -1,6 +1,7 @@
 // Sets and selections that have a name.
 
 #include <algorithm>
+#include <utility>
 
 #include "server/query.h"
 #include "server/requests.h"
@@ -261,7 +262,7 @@ Result MoveSelection(Call& call) {
 
 Result UseSelection(Call& call) {
   const SelectionBlock block = ReadSelectionBlock(call);
-  const NamedSelection* selection = SelectionsFor(call, block.name).Find(block.name);
+  NamedSelection* selection = SelectionsFor(call, block.name).Find(block.name);
   call.reply.U16(uint16_t(selection ? selection->table : -1));
   if (!selection) {
     call.reply.U32(0);
@@ -275,8 +276,7 @@ Result UseSelection(Call& call) {
   call.reply.U32(uint32_t(before.size()));
   TableWork& work = call.session.work.tables[selection->table];
   work.Select(named);
-  work.arrays = selection->arrays;
-  work.arrays.Read(0, named.size());  // behind the naming, by one who has done this before
+  work.arrays = std::exchange(selection->arrays, {});  // else rows could never be added to it
   work.Keep(records.Living(selection->table, named));
   return kDone;
 }

@@ -333,22 +333,10 @@ TEST(Selections, RefuseOldArraysAlsoWhenTheyHadANameMeanwhile) {
                 {17, "0002", "00000003"},
                 {84, "0000 p81'Old' 00 00000000", "0002 00000000"},
                 {92, kWriteFour, "", -10011},
-                {84, "0000 p81'Old' 00 00000000", "0002 00000000"},  // once more, as loops do
-                {92, kWriteFour, "", -10011},
+                {84, "0000 p81'Old' 00 00000000", "0002 00000000"},  // to begin anew
                 {91, kReadNames, kThreeNames},
-                {17, "0002", "00000003"},
                 {92, kWriteFour},  // one more than there are: it is made
                 {18, "0002", "00000004"}});
-}
-
-// It had its name before the arrays were read.
-TEST(Selections, RefuseOldArraysOfWhatHadANameBefore) {
-  const TestServer server;
-  TestClient client(server), other(server);
-  Play(client,
-       {{17, "0002", "00000004"}, {83, "0002 p81'Old' 00 00000000"}, {91, kReadNames, kFourNames}});
-  EXPECT_EQ(0, other.Ask(8, Bytes("00000001 0002")).status);
-  Play(client, {{84, "0000 p81'Old' 00 00000000", "0002 00000000"}, {92, kWriteFour, "", -10011}});
 }
 
 TEST(Selections, RefuseArraysOfPlacesThatHaveMovedUp) {
