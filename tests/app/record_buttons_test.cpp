@@ -212,6 +212,18 @@ TEST_F(RecordButtonsTest, OfAListDeleteNoOtherRowThanTheHighlightedOnes) {
 button bOne "One" at 10,22 70x20
 button bSort "Sort" at 90,22 70x20
 button bAll "All" at 170,22 70x20
+button bFirst "First" at 250,22 70x20
+method bFirst <<
+First record([Firms])
+>>
+button bRest "Rest" at 330,22 70x20
+method bRest <<
+While (Not(End of selection([Firms])))
+[Firms]Hours:=[Firms]Hours+10
+Save record([Firms])
+Next record([Firms])
+End while
+>>
 method bOne <<
 Delete record([Firms])
 >>
@@ -231,6 +243,10 @@ End while
   const std::string third = "click obj \"Name\" 3\nidle 60\n";
   const std::string one = press(third + "click obj \"bOne\"\n");
   for (const char* firm : {"Rio", "Avila", "Oslo"}) EXPECT_TRUE(Has(one, firm)) << one;
+  const std::string left = press("click obj \"bFirst\"\n" + third + "click obj \"bOne\"\n");
+  EXPECT_TRUE(Has(left, "Rio")) << "it was in hand before: " << left;
+  const std::string rest = press("click obj \"bFirst\"\n" + third + "click obj \"bRest\"\n");
+  for (const char* hours : {"11)", "12)", "13)"}) EXPECT_TRUE(Has(rest, hours)) << rest;
   const std::string sorted = press(third + "click obj \"bSort\"\n");
   EXPECT_TRUE(Has(sorted, "Rio") && !Has(sorted, "Avila") && Has(sorted, "Oslo")) << sorted;
   const std::string all = press("click obj \"bAll\"\n");

@@ -19,6 +19,7 @@ namespace {
 
 struct NoTurn {
   int32_t changeCount = 0, selections = 0;  // as they were then
+  bool isInHand = false;
 };
 PerRequest<std::map<int16_t, NoTurn>> gNoTurns;  // by table
 
@@ -86,8 +87,15 @@ void SelectNoneAnywhere() {
 bool HasRecordInTurn(const TableState& state) {
   if (state.position < 0 || state.position >= state.selectionCount) return false;
   const auto none = gNoTurns->find(state.table);
-  return none == gNoTurns->end() || none->second.changeCount != state.changeCount ||
+  return none == gNoTurns->end() || none->second.isInHand ||
+         none->second.changeCount != state.changeCount ||
          none->second.selections != state.otherSelections;
+}
+
+bool IsLeftToHighlighted(const TableState& state) {
+  const auto none = gNoTurns->find(state.table);
+  return none != gNoTurns->end() && none->second.isInHand &&
+         none->second.changeCount == state.changeCount;
 }
 
 void NoteNoRecordInTurn(const TableState& state) {
@@ -97,6 +105,7 @@ void NoteNoRecordInTurn(const TableState& state) {
 NoRecordInTurn::NoRecordInTurn(const TableState& state)
     : fTable(state.table), fChangeCount(state.changeCount) {
   NoteNoRecordInTurn(state);
+  (*gNoTurns)[fTable].isInHand = state.isLoaded;
 }
 
 // Who has noted it anew meanwhile has left a record before.

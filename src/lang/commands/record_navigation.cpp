@@ -69,6 +69,7 @@ void SaveRecord(TableState& state) {
 void UnloadRecord(TableState& state) { UnloadCurrentRecord(state.table); }
 
 void DeleteRecord(TableState& state) {
+  if (IsLeftToHighlighted(state)) return;
   const int32_t before = state.selectionCount;
   if (state.isLoaded) {
     if (state.record == kNewRecord) ForgetEnteredRecord(state);

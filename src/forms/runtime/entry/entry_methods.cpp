@@ -9,6 +9,7 @@
 #include "data/records/named_sets.h"
 #include "data/records/row_records.h"
 #include "data/records/run_locks.h"
+#include "data/records/selection.h"
 #include "data/records/selection_moves.h"
 #include "data/records/transaction.h"
 #include "forms/runtime/entry/entry_events.h"
@@ -94,14 +95,20 @@ void TakeRelatedRecords(saisierec& entry, int32_t event, const EventTakers& take
     LookAgainAtHeldRecords(own->table);
 }
 
-// Where several rows can be highlighted, none is loaded for a button. "Delete record" would take
-// the one whose turn it is, though the user has highlighted others.
+// Where several rows can be highlighted, none is loaded for a button or a menu. "Delete record"
+// would take the one whose turn it is, or that a method has left in hand, though the user has
+// highlighted others.
 void LeaveToHighlighted(EntryList* list, std::list<NoRecordInTurn>& none) {
   VDBTableContext* rows = list ? list->Context().GetTableContext() : nullptr;
-  if (!rows || rows->GetOwner().owner || rows->GetRecordBuffer() || list->IsHighlightEmpty())
-    return;
+  if (!rows || rows->GetOwner().owner || list->IsHighlightEmpty()) return;
   const TableState& state = *StateOfTable(rows->OwnerTable());
-  if (HasRecordInTurn(state) && !list->IsRowHighlighted(state.position)) none.emplace_back(state);
+  const bool isInHand = rows->GetRecordBuffer() != nullptr;
+  if (isInHand && (state.record < 0 || state.isModified || IsEnteredRecord(state) ||
+                   PlaceOfEnteredRow(*list) != kNoRow))
+    return;
+  const int32_t place = isInHand ? FindSelectedRecord(state.record, state.table) : state.position;
+  if ((isInHand || HasRecordInTurn(state)) && !list->IsRowHighlighted(place))
+    none.emplace_back(state);
 }
 
 int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
@@ -119,6 +126,8 @@ int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
   if (event == kEventClick && takers.object) {
     released.emplace();
     if (EntryList* list = entry.focus.GetHighlightList()) list->LoadHighlighted();
+  }
+  if ((event == kEventClick && takers.object) || takers.method != 0) {
     LeaveToHighlighted(ListOfForm(entry), none);
     for (FormObjectRecord& record : entry.CurrentChain())
       LeaveToHighlighted(ListOfSubform(ObjectOf(&record)), none);
