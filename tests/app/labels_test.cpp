@@ -16,15 +16,16 @@
 namespace zv {
 namespace {
 
-// Badges that run the method "ATry" for each person.
-std::string OpenBadges(const std::string& badges) {
-  return R"(wait "Companies"
+const std::string kOpenLabels = R"(wait "Companies"
 click "Tables" 90 40
 wait "People"
 menu 1801 2
 wait "Labels for People"
-file ")" +
-         badges + R"("
+)";
+
+// Badges that run the method "ATry" for each person.
+std::string OpenBadges(const std::string& badges) {
+  return kOpenLabels + R"(file ")" + badges + R"("
 click obj "b_LabelsLoad"
 idle 10
 click "Labels for People" 478 22
@@ -80,12 +81,7 @@ click obj "bDontSave"
 
 // Two across and seven down, each 108 points high; the first four are used up.
 TEST_F(ProgramLabels, StandInTheSamePlaceOnEachLabel) {
-  ExpectCleanRun(SampleServer(), R"(wait "Companies"
-click "Tables" 90 40
-wait "People"
-menu 1801 2
-wait "Labels for People"
-click obj "hl_FilesFields" "Name" x2
+  ExpectCleanRun(SampleServer(), kOpenLabels + R"(click obj "hl_FilesFields" "Name" x2
 click obj "hl_FilesFields" "Company"
 key right
 click obj "hl_FilesFields" "Phone" x2
@@ -129,12 +125,7 @@ click obj "bOK"                # they are in no document
 
 // Nobody is printed beside the paper.
 TEST_F(ProgramLabels, AreNoMoreThanThePaperHasRoomFor) {
-  ExpectCleanRun(SampleServer(), R"(wait "Companies"
-click "Tables" 90 40
-wait "People"
-menu 1801 2
-wait "Labels for People"
-click obj "hl_FilesFields" "Name" x2
+  ExpectCleanRun(SampleServer(), kOpenLabels + R"(click obj "hl_FilesFields" "Name" x2
 click "Labels for People" 478 22
 click obj "dd_StandardCode"
 popup "A4: 14 labels, 99 by 38 mm"
@@ -211,12 +202,7 @@ key cmd+q
 TEST_F(ProgramLabels, AreStoredInTheirDocument) {
   const std::string badges = fFolder + "/Badges";
   std::filesystem::copy(TestSourceFolder() + "/sample/documents/Badges", badges);
-  ExpectCleanRun(SampleServer(), R"(wait "Companies"
-click "Tables" 90 40
-wait "People"
-menu 1801 2
-wait "Labels for People"
-file ")" + badges + R"("
+  ExpectCleanRun(SampleServer(), kOpenLabels + R"(file ")" + badges + R"("
 click obj "b_LabelsLoad"
 idle 10
 click obj "v_Static_Text"
@@ -246,12 +232,7 @@ TEST_F(ProgramLabels, AreStoredBeforeOthersAreOpened) {
   const std::string badges = fFolder + "/Badges", others = fFolder + "/Others";
   for (const std::string& copy : {badges, others})
     std::filesystem::copy(TestSourceFolder() + "/sample/documents/Badges", copy);
-  ExpectCleanRun(SampleServer(), R"(wait "Companies"
-click "Tables" 90 40
-wait "People"
-menu 1801 2
-wait "Labels for People"
-file ")" + badges + R"("
+  ExpectCleanRun(SampleServer(), kOpenLabels + R"(file ")" + badges + R"("
 click obj "b_LabelsLoad"
 idle 10
 click obj "v_Static_Text"
@@ -276,12 +257,7 @@ TEST_F(ProgramLabels, OpeningADocumentIsTakenBackWithoutChangingIt) {
   const std::string badges = fFolder + "/Badges";
   std::filesystem::copy(TestSourceFolder() + "/sample/documents/Badges", badges);
   const std::string before = ReadTestFile(badges);
-  ExpectCleanRun(SampleServer(), R"(wait "Companies"
-click "Tables" 90 40
-wait "People"
-menu 1801 2
-wait "Labels for People"
-click obj "hl_FilesFields" "Hours" x2
+  ExpectCleanRun(SampleServer(), kOpenLabels + R"(click obj "hl_FilesFields" "Hours" x2
 file ")" + badges + R"("
 click obj "b_LabelsLoad"
 idle 10

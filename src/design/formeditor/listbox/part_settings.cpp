@@ -296,9 +296,9 @@ constexpr PartSetting<GridHeader> kHeaderPicture{
       header.pictureVariable = {};
       header.pictureName = {};
       if (!isStored) {
-        SetVariable(header.pictureVariable, value);
+        const PropertyFault fault = SetVariable(header.pictureVariable, value);
         header.pictureName = header.pictureVariable.name;  // by which it is stored
-        return PropertyFault::kNone;
+        return fault;
       }
       header.pictureName = id != kNoLibraryPicture ? std::to_string(id) : name;
       return PropertyFault::kNone;
