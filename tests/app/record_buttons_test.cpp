@@ -240,15 +240,20 @@ End while
   const auto press = [&](const std::string& clicks) {
     return Work(clicks + "idle 60\npng pressed.png\n", {{"firms.form", rows}});
   };
+  const std::string refused =
+      "wait \"Runtime Error\"\nclick obj \"bAbort\"\ngone \"Runtime Error\"\n";
   const std::string third = "click obj \"Name\" 3\nidle 60\n";
-  const std::string one = press(third + "click obj \"bOne\"\n");
+  const std::string one = press(third + "click obj \"bOne\"\n" + refused);
   for (const char* firm : {"Rio", "Avila", "Oslo"}) EXPECT_TRUE(Has(one, firm)) << one;
-  const std::string left = press("click obj \"bFirst\"\n" + third + "click obj \"bOne\"\n");
+  const std::string left =
+      press("click obj \"bFirst\"\n" + third + "click obj \"bOne\"\n" + refused);
   EXPECT_TRUE(Has(left, "Rio")) << "it was in hand before: " << left;
   const std::string rest = press("click obj \"bFirst\"\n" + third + "click obj \"bRest\"\n");
   for (const char* hours : {"11)", "12)", "13)"}) EXPECT_TRUE(Has(rest, hours)) << rest;
   const std::string sorted = press(third + "click obj \"bSort\"\n");
   EXPECT_TRUE(Has(sorted, "Rio") && !Has(sorted, "Avila") && Has(sorted, "Oslo")) << sorted;
+  const std::string loop = press(third + "click obj \"bAll\"\n" + refused);
+  for (const char* firm : {"Rio", "Avila", "Oslo"}) EXPECT_TRUE(Has(loop, firm)) << loop;
   const std::string all = press("click obj \"bAll\"\n");
   for (const char* firm : {"Rio", "Avila", "Oslo"}) EXPECT_FALSE(Has(all, firm)) << all;
 }

@@ -19,7 +19,7 @@ namespace {
 
 struct NoTurn {
   int32_t changeCount = 0, selections = 0;  // as they were then
-  bool isInHand = false;
+  bool isOfHighlighted = false;
 };
 PerRequest<std::map<int16_t, NoTurn>> gNoTurns;  // by table
 
@@ -87,15 +87,16 @@ void SelectNoneAnywhere() {
 bool HasRecordInTurn(const TableState& state) {
   if (state.position < 0 || state.position >= state.selectionCount) return false;
   const auto none = gNoTurns->find(state.table);
-  return none == gNoTurns->end() || none->second.isInHand ||
+  return none == gNoTurns->end() || (none->second.isOfHighlighted && state.isLoaded) ||
          none->second.changeCount != state.changeCount ||
          none->second.selections != state.otherSelections;
 }
 
 bool IsLeftToHighlighted(const TableState& state) {
   const auto none = gNoTurns->find(state.table);
-  return none != gNoTurns->end() && none->second.isInHand &&
-         none->second.changeCount == state.changeCount;
+  return none != gNoTurns->end() && none->second.isOfHighlighted &&
+         none->second.changeCount == state.changeCount &&
+         (state.isLoaded || none->second.selections == state.otherSelections);
 }
 
 void NoteNoRecordInTurn(const TableState& state) {
@@ -105,7 +106,7 @@ void NoteNoRecordInTurn(const TableState& state) {
 NoRecordInTurn::NoRecordInTurn(const TableState& state)
     : fTable(state.table), fChangeCount(state.changeCount) {
   NoteNoRecordInTurn(state);
-  (*gNoTurns)[fTable].isInHand = state.isLoaded;
+  (*gNoTurns)[fTable].isOfHighlighted = true;
 }
 
 // Who has noted it anew meanwhile has left a record before.

@@ -33,7 +33,8 @@ void SelectNoneAnywhere();
 // alone until they have gone on to some record.
 bool HasRecordInTurn(const TableState& state);
 void NoteNoRecordInTurn(const TableState& state);
-// The same as long as it lives. A record that is in hand stays there, and isn't to be deleted.
+// The same as long as it lives, since other rows are highlighted. A record that is in hand stays
+// there, and isn't to be deleted.
 class NoRecordInTurn {
  public:
   explicit NoRecordInTurn(const TableState& state);
@@ -45,7 +46,7 @@ class NoRecordInTurn {
   const int16_t fTable;
   const int32_t fChangeCount;
 };
-bool IsLeftToHighlighted(const TableState& state);  // such a record
+bool IsLeftToHighlighted(const TableState& state);
 
 // After a set became the selection of its table; nothing happens when none did.
 void GoToPlaceInSet(const UsedSet& used);

@@ -22,7 +22,7 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kNothingToPushError = 42, kNoOldValueError = 59;
+constexpr int16_t kNoCurrentRecordError = 42, kNoOldValueError = 59;
 
 // --- Moving ---
 
@@ -69,7 +69,6 @@ void SaveRecord(TableState& state) {
 void UnloadRecord(TableState& state) { UnloadCurrentRecord(state.table); }
 
 void DeleteRecord(TableState& state) {
-  if (IsLeftToHighlighted(state)) return;
   const int32_t before = state.selectionCount;
   if (state.isLoaded) {
     if (state.record == kNewRecord) ForgetEnteredRecord(state);
@@ -127,7 +126,15 @@ void OnTable(CommandParams& params) {
 void PushRecord(CommandParams& params) {
   TableState* state = ReadArguments(params).state;
   if (state && !(state->isLoaded && PushCurrentRecord(state->table)))
-    RaiseError(params, kNothingToPushError);
+    RaiseError(params, kNoCurrentRecordError);
+}
+
+// Where the user has highlighted others, a loop would wait without end for its records to go.
+void DeleteRecord(CommandParams& params) {
+  TableState* state = ReadArguments(params).state;
+  if (!state) return;
+  if (IsLeftToHighlighted(*state)) return RaiseError(params, kNoCurrentRecordError);
+  DeleteRecord(*state);
 }
 
 void SetReadOnly(CommandParams& params, bool isReadOnly) {
@@ -210,7 +217,7 @@ void InstallRecordNavigation() {
   RegisterCommand(kNextRecordCommand, OnTable<NextRecord>);
   RegisterCommand(kReloadRecordCommand, OnTable<ReloadCurrentRecord>);
   RegisterCommand(kSaveRecordCommand, OnTable<SaveRecord>);
-  RegisterCommand(kDeleteRecordCommand, OnTable<DeleteRecord>);
+  RegisterCommand(kDeleteRecordCommand, DeleteRecord);
   RegisterCommand(kDeleteSelectionCommand, OnTable<DeleteSelection>);
   RegisterCommand(kCreateRecordCommand, OnTable<CreateRecord>);
   RegisterCommand(kPreviousRecordCommand, OnTable<MoveToPrevious>);
