@@ -238,6 +238,17 @@ TEST_F(ReportRunTest, EndsWhereTheServerRefusesWhatAFormulaAsksFor) {
   ExpectAllOrNothing(18, right, [&] { return TextOfReport(report); });
 }
 
+// The first row would take the refusal for one of its formula.
+TEST_F(ReportRunTest, EndsWhereTheServerRefusesToKeepOtherRecords) {
+  Set("aNames", TextArray({"one", "two", "three"}));
+  const CQR_Document report = ReportOf(kFirms, {"[Firms]Name", "aNames{[Firms]ID}"});
+  const std::string right = TextOfReport(report);
+  ExpectAllOrNothing(83, right, [&] {
+    SelectAllRecords(kPeople);
+    return TextOfReport(report);
+  });
+}
+
 std::string ChartTexts(const ChartValueList& values) {
   std::string texts;
   for (size_t i = 0; i < values.Count(); ++i) texts += ValueText(values, i, {}) + "|";

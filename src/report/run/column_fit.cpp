@@ -154,6 +154,7 @@ void QRSamples::Read(const CQR_Document& report) {
   const auto formulas = std::ranges::partition(missing, isField).begin();
   ReadNumbers(*state, {missing.begin(), formulas}, fGoesOn ? ReportRows::kAll : kMostInDesigner);
   ReadNumbers(*state, {formulas, missing.end()}, fGoesOn ? ReportRows::kAll : kSamples);
+  if (fError == 0) fError = PendingRuntimeError();  // other records couldn't be brought back
 }
 
 bool QRSamples::GoOn(const ReportRows& rows) {

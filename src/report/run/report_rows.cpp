@@ -40,6 +40,8 @@ ReportRows::ReportRows(TableState& state, const std::vector<QRSource>& sources, 
     : fState(state), fMost(most), fColumns(sources.size()) {
   for (size_t i = 0; i < sources.size(); ++i) Plan(fColumns[i], sources[i]);
   if (fNeedsRecords) PrepareRecords(sources);
+  // What couldn't be kept, or brought back before, would pass for an error of the first formula.
+  fHasFailed = PendingRuntimeError() != 0;
   for (Column& column : fColumns) {
     if (column.way != kFromArray) continue;
     column.entry = static_cast<int32_t>(fFields.size());
