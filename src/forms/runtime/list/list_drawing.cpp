@@ -1,5 +1,9 @@
+#include <optional>
+
 #include "data/records/lists_behind.h"
 #include "forms/model/runtime/plugin_object.h"
+#include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/runtime_error.h"
@@ -187,6 +191,10 @@ void VFormListContext::DrawRowIn(RgnHandle area, int32_t row, const Rows& rows,
   const Rect place = GetRowBounds(row);
   if (EmptyRect(&place) || !RectInRgn(&place, area)) return;
   const PlacedIn placed(*this, row);
+  // A message that this row can't be read leaves the other one entered.
+  saisierec* entry = fEnteredRow != kNoRow && row != fEnteredRow ? EntryOfForm(*this) : nullptr;
+  std::optional<EntryNesting> messagesMayCome;
+  if (entry) messagesMayCome.emplace(*entry);
   bool hasRecord = row < rows.first + rows.count;
   if (loader && hasRecord) {
     RunWhileDrawing([&] {

@@ -5,6 +5,7 @@
 #include "forms/runtime/entry/standard_actions.h"
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_test.h"
+#include "shell/app_window.h"
 #include "tests/forms/runtime/list/list_fixture.h"
 
 namespace zv {
@@ -104,6 +105,34 @@ TEST_F(SubformTest, TabEntersOneRowAfterTheOther) {
   ClickOn("Name");
   EXPECT_EQ(Rows().GetEnteredRow(), kNoRow);
   EXPECT_EQ(Names(kPeople), "Amy Ben");
+}
+
+// What it showed is forgotten, and the server refuses its record.
+TEST_F(SubformTest, ARowStaysEnteredWhileAMessageTellsThatAnotherCannotBeRead) {
+  OpenFirm();
+  Enter("ID", "1");
+  UiKey("tab");
+  UiType("Amy");
+  Play();
+  ASSERT_EQ(Rows().GetEnteredRow(), 0);
+  Rows().ForEachObject([](VFormObject& object) {
+    const_cast<VCVCache&>(object.GetValueCache()).Forget(1);
+    return false;
+  });
+  server->Refuse("2 -10605");
+  gAlerts.clear();
+  gWhileAlertShows = [this] {
+    firm->window.DoActivate(
+        {.what = kActivateEvent, .message = reinterpret_cast<intptr_t>(window)});
+  };
+  InvalWindowBounds(window);
+  Draw();
+  gWhileAlertShows = nullptr;
+  EXPECT_FALSE(gAlerts.empty());
+  EXPECT_EQ(Rows().GetEnteredRow(), 0);
+  server->Refuse("");
+  ClickOn("Name");
+  EXPECT_EQ(Names(kPeople), "Amy Bob");
 }
 
 TEST_F(SubformTest, ARowKeepsItsMandatoryFields) {
