@@ -77,6 +77,28 @@ TEST_F(UnsavedFormsTest, BecomeNewOnesBesideTheWorkOfOthers) {
   EXPECT_NE(others.find("method bAsk"), others.npos) << others;
 }
 
+// As when the server has stored them, and is lost before it can say so.
+TEST_F(UnsavedFormsTest, AreNoNewOnesWhereTheFormHasTheSameChanges) {
+  const std::string stored = StoredAfter("Entry", kChange + R"steps(
+    menu 1702 1
+    wait "Form: Entry"
+    idle 10
+    gone "Form: Entry 2"
+    key cmd+q
+  )steps",
+                                         R"steps(
+    click obj "explo_lh_list" "Entry" x2
+    wait "Form: Entry"
+    idle 10
+    click obj "bAsk"
+    click obj "listProps" "Title"
+    type "Call"
+    key return
+    key cmd+q
+  )steps");
+  EXPECT_NE(stored.find("button bAsk \"Call\""), stored.npos) << stored;
+}
+
 // He has written a method for a button, and not yet stored the form that names it. In the copy that
 // is put back its number is free, and the next method gets it.
 TEST_F(UnsavedFormsTest, KeepTheirMethodsWhenAnOlderCopyIsPutBack) {

@@ -41,10 +41,13 @@ std::string BytesOf(const DesignedForm& form) {
   return std::string(form.entry.name.View()) + std::string(BytesOfHandle(bytes.get()));
 }
 
+// Also when the server has stored the changes, and was lost before it could say so.
 bool IsAsItWas(const UnsavedForm& unsaved, TableDefinition table) {
   const StPseudoResFile structure(StructurePseudoResFile());
   const ReadForm read = ReadDesignedForm(table, unsaved.id);
-  return !read.isMissing && BytesOf(read.form) == unsaved.stored;
+  if (read.isMissing) return false;
+  const std::string now = BytesOf(read.form);
+  return now == unsaved.stored || now == BytesOf(unsaved.form);
 }
 
 void ShowWhyItIsHere(int16_t form, TextId text) {
