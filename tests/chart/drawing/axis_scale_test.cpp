@@ -97,6 +97,9 @@ TEST(AxisScale, RangesOfStacksAndShares) {
   EXPECT_EQ(RangeOfData(NumbersData({{12000, 12050}}), kLinearScale, Stacking::kNone, true).least,
             0);
   EXPECT_EQ(RangeOfData(NumbersData({{0, 0}}), kLinearScale, Stacking::kNone, true).most, 1);
+  const ValueRange lines =
+      RangeOfData(NumbersData({{4, 50}, {20, 90}}), kLinearScale, Stacking::kStacked, false);
+  EXPECT_EQ(lines.least, 4) << "the lowest line is on the chart, too";
 }
 
 TEST(ChartCalendar, CountsDaysAsStoredChartsDo) {

@@ -42,13 +42,13 @@ ValueRange RangeOfData(const ChartData& data, uint8_t scaleKind, Stacking stacki
     double above = 0, below = 0;
     for (size_t series = 0; series < data.SeriesCount(); ++series) {
       const double value = Bounded(data.Value(category, series));
-      (value < 0 ? below : above) += value;
-      if (stacking == Stacking::kNone && HasPlaceOnScale(scaleKind, value))
+      double& sum = value < 0 ? below : above;
+      sum += value;
+      if (stacking != Stacking::kNone)
+        range.Take(PlaceOnScale(scaleKind, sum));  // lines go through each
+      else if (HasPlaceOnScale(scaleKind, value))
         range.Take(PlaceOnScale(scaleKind, value));
     }
-    if (stacking == Stacking::kNone) continue;
-    range.Take(PlaceOnScale(scaleKind, above));
-    if (below < 0) range.Take(PlaceOnScale(scaleKind, below));
   }
   if (range.least > range.most) return {};
   if (stacking == Stacking::kPercent)
