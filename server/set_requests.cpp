@@ -48,7 +48,8 @@ Result IsInNamedSet(Call& call) {
 Result CountSet(Call& call) {
   const NamedSet* set = FindSet(call, ReadName(call).text);
   if (!set) return kNoSuchSet;
-  call.reply.U32(uint32_t(set->SeenBy(call.session.Process()).size()));
+  const RecordSet records = set->SeenBy(call.session.Process());
+  call.reply.U32(uint32_t(SessionRecords(call.session).Living(set->table, records).size()));
   return kDone;
 }
 

@@ -33,6 +33,12 @@ TEST_F(SetCommandsTest, CombineSetsOfEitherKind) {
   }
 }
 
+TEST_F(SetCommandsTest, CountNoDeletedRecords) {
+  Run("Select all records\nCreate set(\"all\")\nQuery([Firms];[Firms]Turnover;>;50)\n"
+      "Delete selection([Firms])");
+  EXPECT_EQ(Evaluate("Records in set(\"all\")"), 1);
+}
+
 TEST_F(SetCommandsTest, BecomeArraysAndBack) {
   Run("Query([Firms];[Firms]Turnover;>;50)\nCreate set(\"rich\")\nSet to array(flags;\"rich\")\n"
       "Selection to array(numbers)\nSelect all records\nArray to selection(numbers)");
