@@ -130,6 +130,7 @@ void CreateThumbnail(CommandParams& params) {
   const OwnedHandle picture = PictureOf(params, 1);
   const bool isMade =
       picture && AssignPicture(params, 2, MakeThumbnail(AsPicture(picture), ReadThumbnail(params)));
+  if (!picture) return AssignToArgument(params, 2, nullptr, kZvPicture);  // also in a field
   // In a loop through records it would still hold the one before.
   if (!isMade) EmptyVariableArgument(params, 2, kZvPicture);
 }

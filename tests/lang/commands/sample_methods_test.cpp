@@ -240,6 +240,10 @@ TEST_P(SampleMethodsTest, CarryPhotosFromFormatToFormat) {
     const uint32_t wall = image.Row(2)[2];
     EXPECT_GT(wall & 0xFF, wall >> 16 & 0xFF) << "it is blue";
   }
+  EXPECT_EQ(ErrorOf("Declare picture(none)\nCreate thumbnail(none;[People]Photo)\n"
+                    "left:=Picture size([People]Photo)"),
+            0);
+  EXPECT_EQ(Number("left"), 0) << "the thumbnail of a photo that is gone";
 }
 
 INSTANTIATE_TEST_SUITE_P(Servers, SampleMethodsTest, testing::Values("--push"));
