@@ -253,4 +253,9 @@ saisierec* EntryOfForm(VFormContext& form) {
   return dynamic_cast<saisierec*>(&form.GetTopContext());
 }
 
+std::optional<EntryNesting> MessagesMayCome(VFormContext& form) {
+  saisierec* entry = EntryOfForm(form);
+  return entry ? std::optional<EntryNesting>(std::in_place, *entry) : std::nullopt;
+}
+
 }  // namespace zv

@@ -11,6 +11,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 
 #include "forms/model/records/standard_action.h"
 #include "forms/model/runtime/entry_observer.h"
@@ -188,5 +189,7 @@ class saisierec : public virtual VFormContext,
 
 // The entry that the form is, or that it shows in. Null: it is only shown.
 saisierec* EntryOfForm(VFormContext& form);
+// A message deactivates the window, which ends the entry of a row unless something is under way.
+std::optional<EntryNesting> MessagesMayCome(VFormContext& form);
 
 }  // namespace zv

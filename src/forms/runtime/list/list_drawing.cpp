@@ -192,9 +192,8 @@ void VFormListContext::DrawRowIn(RgnHandle area, int32_t row, const Rows& rows,
   if (EmptyRect(&place) || !RectInRgn(&place, area)) return;
   const PlacedIn placed(*this, row);
   // A message that this row can't be read leaves the other one entered.
-  saisierec* entry = fEnteredRow != kNoRow && row != fEnteredRow ? EntryOfForm(*this) : nullptr;
-  std::optional<EntryNesting> messagesMayCome;
-  if (entry) messagesMayCome.emplace(*entry);
+  const bool isBesideEntered = fEnteredRow != kNoRow && row != fEnteredRow;
+  const auto nesting = isBesideEntered ? MessagesMayCome(*this) : std::optional<EntryNesting>();
   bool hasRecord = row < rows.first + rows.count;
   if (loader && hasRecord) {
     RunWhileDrawing([&] {

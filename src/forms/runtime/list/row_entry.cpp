@@ -29,12 +29,6 @@
 namespace zv {
 namespace {
 
-// A message deactivates the window, which ends the entry of a row unless something is under way.
-std::optional<EntryNesting> MessagesMayCome(VFormContext& list) {
-  saisierec* entry = EntryOfForm(list);
-  return entry ? std::optional<EntryNesting>(std::in_place, *entry) : std::nullopt;
-}
-
 void SetDefaultValuesOfRow(VFormListContext& list) {
   list.ForEachObject([](VFormObject& object) {
     if (object.IsOnCurrentPage() && object.IsInRowBand(false)) object.PrepareForRecord(true);
