@@ -86,9 +86,9 @@ void DeleteRecord(TableState& state) {
 
 void PopRecord(TableState& state) { PopCurrentRecord(state.table); }
 
-// Saving it then creates a second one with the same values.
+// Saving it then creates a second one with the same values. One that others have deleted has none.
 void DuplicateRecord(TableState& state) {
-  if (!state.isLoaded || !state.buffer) return;
+  if (!state.isLoaded || !state.buffer || IsStandIn(state)) return;
   const TableDefinition definition = GetTable(state.table);
   if (state.buffer->content != RecordBuffer::kLoaded &&
       !LoadStubRecordBuffer(definition, *state.buffer))
