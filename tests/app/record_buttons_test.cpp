@@ -205,6 +205,27 @@ Save record([People])
   EXPECT_TRUE(Has(dump, R"((2, "Bob", 1, 18))"));
 }
 
+// Also when its form was open before, or others have changed it since it was highlighted.
+TEST_F(RecordButtonsTest, InMenusChangeTheHighlightedRow) {
+  std::string database = kDatabase;
+  database.insert(database.find("user 1"),
+                  "menubar 1\nmenu \"Do\"\nitem \"Raise\" method \"Other\"\n");
+  database.insert(database.find("from people.form"), "menubar 1 ");
+  const std::string open = "click obj \"Name\" 2 x2\nwait obj \"bOK\"\nkey escape\n";
+  for (const auto& [before, bob] :
+       {std::pair(open, "\"Bob\", 1, 18)"), {"click obj \"Name\" 2\npause\n", "\"Bob\", 1, 60)"}}) {
+    const std::string dump =
+        Work(ExecuteMethod("Show") + before +
+                 "wait obj \"Name\" 2\nidle 10\nmenu \"Do\" \"Raise\"\nidle 20\nkey escape\n",
+             {{"people.form", kRows},
+              {"other.txt", "[People]Hours:=[People]Hours+10\nSave record([People])\n"},
+              {"take.txt",
+               "Query([People];[People]ID;=;2)\n[People]Hours:=50\nSave record([People])\n"}},
+             database.c_str());
+    EXPECT_TRUE(Has(dump, bob)) << dump;
+  }
+}
+
 // Where several can be highlighted, none is the current record, and another one isn't meant. A loop
 // through all of them works as long as none is highlighted.
 TEST_F(RecordButtonsTest, OfAListDeleteNoOtherRowThanTheHighlightedOnes) {

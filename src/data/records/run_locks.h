@@ -12,8 +12,8 @@ void ReleaseLocksAfterRun();
 // not saved, so those are free, too. While something else is open they stay, as it may show them.
 void DropChangesOfRun();
 
-// While the methods of a button run, current records that were left to others are here as they are
-// by now, and locked.
+// While the methods of a button or menu run, current records that were left to others are here as
+// they are by now, and locked.
 class ReleasedRecords {
  public:
   ReleasedRecords();

@@ -123,11 +123,9 @@ int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
   TakeRelatedRecords(entry, event, takers);
   std::optional<ReleasedRecords> released;
   std::list<NoRecordInTurn> none;
-  if (event == kEventClick && takers.object) {
+  if ((event == kEventClick && takers.object) || takers.method != 0) {
     released.emplace();
     if (EntryList* list = entry.focus.GetHighlightList()) list->LoadHighlighted();
-  }
-  if ((event == kEventClick && takers.object) || takers.method != 0) {
     LeaveToHighlighted(ListOfForm(entry), none);
     for (FormObjectRecord& record : entry.CurrentChain())
       LeaveToHighlighted(ListOfSubform(ObjectOf(&record)), none);
