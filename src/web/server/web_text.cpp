@@ -89,18 +89,28 @@ std::optional<std::u16string> ReadUtf8(std::string_view text) {
   return ComposeUnicode(unicode);
 }
 
+// Also tells whether the program's set lacks some.
+void AppendEntered(std::u16string_view text, EnteredText& entered) {
+  const std::string own = FromUnicode(text);
+  entered.text += own;
+  entered.isWhole &= IsSame(own, text);
+}
+
 // The maps give each byte a partner, so that pages come back as they were. What was entered becomes
 // what it is.
-std::string FromPageSet(std::string_view text) {
+void AppendFromPageSet(std::string_view text, EnteredText& entered) {
   const UniChar* characters = CharactersOfBytes(kTextEncodingWindowsLatin1);
-  if (gWebSettings.characterSet != 0 || !characters) return WebConvertFromWeb(text);
+  if (gWebSettings.characterSet != 0 || !characters) {
+    entered.text += WebConvertFromWeb(text);
+    return;
+  }
   std::u16string unicode;
   for (const char byte : text) {
     constexpr UniChar kNoCharacter = 0xFFFF;
     const UniChar character = characters[static_cast<uint8_t>(byte)];
     unicode += character == kNoCharacter ? u'?' : character;
   }
-  return FromUnicode(unicode);
+  AppendEntered(unicode, entered);
 }
 
 // Of characters that take two places.
@@ -119,21 +129,18 @@ std::u16string CharacterOfCode(int32_t code) {
 EnteredText FromPage(std::string_view text) {
   constexpr int32_t kFirstReference = 128;
   EnteredText entered;
-  std::string& converted = entered.text;
   size_t done = 0, start = 0;
   while ((start = text.find("&#", start)) != text.npos) {
     size_t end = start + 2;
     const std::optional<int32_t> code = ParseDecimalRun(text, end);
     if (code && *code >= kFirstReference && text.substr(end, 1) == ";") {
-      const std::u16string character = CharacterOfCode(*code);
-      const std::string own = FromUnicode(character);
-      entered.isWhole &= IsSame(own, character);
-      converted += FromPageSet(text.substr(done, start - done)) + own;
+      AppendFromPageSet(text.substr(done, start - done), entered);
+      AppendEntered(CharacterOfCode(*code), entered);
       done = end + 1;
     }
     start = end;
   }
-  converted += FromPageSet(text.substr(done));
+  AppendFromPageSet(text.substr(done), entered);
   return entered;
 }
 
@@ -270,8 +277,7 @@ std::string ReadForeignPage(std::string_view page) {
 EnteredText TakeEnteredText(std::string_view text, EnteredIn set) {
   EnteredText entered;
   if (const std::optional<std::u16string> unicode = ReadUtf8(text)) {
-    entered.text = FromUnicode(*unicode);
-    entered.isWhole = IsSame(entered.text, *unicode);
+    AppendEntered(*unicode, entered);
   } else if (set == EnteredIn::kPageSet || !IsPlain(text)) {
     entered = FromPage(text);
   } else {

@@ -166,7 +166,12 @@ TEST(WebContextTest, KeepsEnteredCharactersThatItKnows) {
   };
   EXPECT_EQ(entered("Zo\xEB \x80 5"), "Zo\x91 \xDB 5");
   EXPECT_EQ(entered("&#937;<&#8804;&#1055;&#128512;"), "\xBD<\xB2?" + entered("&#128512;"));
-  EXPECT_EQ(entered("\x8Akoda"), "?koda");
+  EXPECT_EQ(entered("\x8Akoda"), "?koda!");
+  for (int i = 0x20; i < 0x100; ++i) {  // what the program's pages show comes back as it was
+    const std::string own{static_cast<char>(i), '.'};
+    EXPECT_EQ(entered(WebConvertPage(own)), own) << i;
+  }
+  EXPECT_EQ(entered("a\tb\r\nc"), "a\tb\r\nc");
   EXPECT_EQ(entered("&#65; &# &#99999999999; a&#937"), "&#65; &# ? a&#937");
   constexpr EnteredIn kUtf8 = EnteredIn::kUtf8;
   EXPECT_EQ(entered("&#937; \xCE\xA9 \xC3\xAB e\xCC\x88", kUtf8), "&#937; \xBD \x91 \x91");
