@@ -267,6 +267,34 @@ TEST_F(WebServerTest, VisitorsWorkAsTheUserThatTheSettingsName) {
   });
 }
 
+TEST_F(WebServerTest, VisitorsLoseTheRightsOfADesignerWhoHasLeft) {
+  const std::string left = TestHomeFolder() + "/left.txt";
+  const auto write = [](const char* name, const std::string& text) {
+    std::ofstream(TestHomeFolder() + "/" + name) << text;
+  };
+  write("who.txt", "Send HTML text(Current user+\".\")\n<>seen:=1\n");
+  write("start.txt",
+        "<>seen:=0\nChange user(\"Designer\";\"secret\")\n"
+        "$leaves:=New process(\"Leaves\";0;\"Leaves\")\n");
+  write("leaves.txt",
+        "While (<>seen=0)\nDelay process(Current process;1)\nEnd while\n"
+        "Change user(\"Ann\";\"pear\")\n$left:=Create document(\"" +
+            left + "\")\n");
+  std::string text = Sample(
+      "method 1 from start.txt\nmethod \"Who\" from who.txt\nmethod \"Leaves\" from leaves.txt\n"
+      "user 3 \"Ann\" password \"pear\"\n"
+      "resource 'dusr' -1 hex 00000002\nresource 'wgen' -101 hex 00000001\n");
+  constexpr std::string_view kDesigner = "user 1 \"Designer\"";
+  text.insert(text.find(kDesigner) + kDesigner.size(), " password \"secret\"");
+  Serve(ServerProcess(text), [&](pid_t) {
+    EXPECT_EQ(Get(fPort, "/ZvACTION/Who").body, "Designer.");
+    for (const Patience patience; !std::filesystem::exists(left) && patience.Lasts();)
+      Patience::Rest();
+    EXPECT_EQ(Get(fPort, "/ZvACTION/Who").body, ".");
+    EXPECT_EQ(Get(fPort, Get(fPort, "/ZvMETHOD/Who").Field("Location")).body, ".");
+  });
+}
+
 TEST_F(WebServerTest, AsksTheMethodsOfTheDatabase) {
   std::ofstream(TestHomeFolder() + "/connection.txt")
       << "If ($1=\"/hello?a=b\")\nSend HTML text($5+\" from \"+$3)\nEnd if\nvCaller:=$5\n"

@@ -145,7 +145,13 @@ int16_t GetWebDefaultUser() {
 }
 
 Counted<VSecurityToken> GetWebDefaultUserToken() {
-  Counted<VSecurityToken> token = FindUserToken(GetWebDefaultUser(), std::nullopt);
+  const int16_t user = GetWebDefaultUser();
+  Counted<VSecurityToken> token = FindUserToken(user, std::nullopt);
+  // His password is still known when he has left the program to somebody else.
+  const bool isChief = user == kDesignerUser || user == kAdministratorUser;
+  if (isChief && token && !token->Identity().password.IsEmpty() &&
+      token.get() != GetProcessUserToken(kApplicationProcessNumber))
+    token = {};
   return token ? token : Counted<VSecurityToken>(new VSecurityToken_Zv(kNoUser));
 }
 

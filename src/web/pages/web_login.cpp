@@ -7,7 +7,6 @@
 #include "lang/interp/process/call_stack.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/run/method_runner.h"
-#include "net/link/server_session.h"
 #include "net/protocol/resource_types.h"
 #include "net/protocol/wrong_passwords.h"
 #include "shell/base/debug_log.h"
@@ -152,7 +151,8 @@ bool LogIn() {
 void BecomeDefaultWebUser() {
   if (SetProcessUserToken(GetWebDefaultUserToken(), TokenUse::kForProcess)) return;
   ReleaseProcessUserToken(gProcesses.Current());  // nobody, rather than the one before
-  std::ignore = SendClientIdentity();
+  const Counted<VSecurityToken> guest(new VSecurityToken_Zv(kNoUser));
+  std::ignore = SetProcessUserToken(guest, TokenUse::kForProcess);
 }
 
 bool WebAuthenticate() {

@@ -97,8 +97,13 @@ void RunWebProcess(WebVisitor visitor, bool mayUseLanguage) {
   gWebServer.mostProcesses = std::max(gWebServer.mostProcesses, CountWebProcesses());
   state.mayUseLanguage = mayUseLanguage;
   state.visitor = std::move(visitor);
-  if (mayUseLanguage && HasServer()) BecomeDefaultWebUser();
+  const VSecurityToken* atScreen = nullptr;  // when the process took its user
   do {
+    // Somebody else may have logged in at the program since. The server isn't asked without need:
+    // sessions answer without it, too.
+    const VSecurityToken* now = GetProcessUserToken(kApplicationProcessNumber);
+    const bool isOld = std::exchange(atScreen, now) != now || !user.userToken;
+    if (mayUseLanguage && HasServer() && isOld) BecomeDefaultWebUser();
     HasServer() ? ServeVisitor() : RefuseVisitor();
     if (!HasServer()) EndIdleWebProcesses();  // which have lost it, too
     user.name = GetIndexedString(kWebConnectionText);
