@@ -901,6 +901,7 @@ TEST_F(WebSessionTest, BeginsWithTheMenusOfTheDatabase) {
     KeepPictureOf(fPort, "/", "web_menus");
     const WebReply count = Get(fPort, Link(menus, "Href=\"", "/Zvmenu/"));
     EXPECT_NE(count.body.find("120 firms"), count.body.npos) << count.body;
+    EXPECT_EQ(Get(fPort, Link(menus, "Href=\"", "/Zvmenu/")).body, count.body) << "a double click";
     const WebReply again = Post(fPort, ActionOf(count), "ZvVar.bOK=OK");
     EXPECT_NE(again.body.find(">Count</A>"), again.body.npos) << again.body;
   });

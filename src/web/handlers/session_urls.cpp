@@ -119,6 +119,11 @@ int32_t WebDispatchContextURL() {
   const bool isStep = NeedsNewestPage(action);
   const bool isPressedTwice = action == SessionAction::kRunMethod && session->IsInHand(context);
   const bool isOpen = session->WaitForTurn();
+  // An item that is clicked once more shows the form again that it has opened.
+  if (action == SessionAction::kChooseMenu && session->hasOpenForm) {
+    session->NoteBack(0);
+    if (session->ServeAgain(WebSession::Step::kForm)) return 0;
+  }
   if (isStep && (!isOpen || context.PageStamp() != session->stamp)) {
     session->NoteBack(0);
     if (session->ServeAgain(WebSession::Step::kForm)) return 0;
