@@ -1123,11 +1123,14 @@ TEST_F(WebSessionTest, GoesOnWhenAVisitorLeavesAMessageUnanswered) {
 TEST_F(WebSessionTest, SendsWhatMethodsWritePieceByPiece) {
   std::ofstream(TestHomeFolder() + "/half.txt") << "Send HTTP data(\"one \")\n$sum:=\"a\"+1\n";
   std::ofstream(TestHomeFolder() + "/whole.txt") << "Send HTTP data(\"one\")\nStop method\n";
+  std::ofstream(TestHomeFolder() + "/nothing.txt") << "Send HTTP data(\"\")\n";
   const ServerProcess server(Sample(SampleMethods() + "method \"Half\" from half.txt\n"
-                                                      "method \"Whole\" from whole.txt\n"));
+                                                      "method \"Whole\" from whole.txt\n"
+                                                      "method \"Nothing\" from nothing.txt\n"));
   Play(server, [&](pid_t) {
     EXPECT_EQ(Get(fPort, "/ZvACTION/Half").status, 500) << "nobody takes it for the whole";
     EXPECT_EQ(Get(fPort, "/ZvACTION/Whole").body, "one");
+    EXPECT_EQ(Get(fPort, "/ZvACTION/Nothing").status, 200);
     const WebReply reply = Open("/ZvMETHOD/Pieces");
     EXPECT_EQ(reply.body, "one two");
     EXPECT_EQ(reply.Field("X-Who"), "Ann");

@@ -119,9 +119,12 @@ int32_t SendStatus(int32_t status) {
 int32_t WriteReplyData(std::string_view bytes, bool inChunks) {
   VWebContext* context = CurrentWebContext();
   if (!context) return 0;
-  gWebProcess->replySent = true;
-  if (bytes.empty()) return 0;
   RawReply& raw = context->raw;
+  if (bytes.empty() && !raw.hasBegun) {  // a page without text is an answer, too
+    gWebProcess->pending.hasText = true;
+    return 0;
+  }
+  gWebProcess->replySent = true;
   if (!std::exchange(raw.hasBegun, true)) BeginRawReply(*context, bytes, inChunks);
   if (raw.isBuffered) {
     raw.body += bytes;
