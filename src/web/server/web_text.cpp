@@ -96,21 +96,25 @@ void AppendEntered(std::u16string_view text, EnteredText& entered) {
   entered.isWhole &= IsSame(own, text);
 }
 
-// The maps give each byte a partner, so that pages come back as they were. What was entered becomes
-// what it is.
-void AppendFromPageSet(std::string_view text, EnteredText& entered) {
+// What it shows in browsers. The maps have another letter for some of its bytes, so that each has a
+// partner. Nothing: the settings name another set.
+std::optional<std::u16string> ReadPageSet(std::string_view text) {
   const UniChar* characters = CharactersOfBytes(kTextEncodingWindowsLatin1);
-  if (gWebSettings.characterSet != 0 || !characters) {
-    entered.text += WebConvertFromWeb(text);
-    return;
-  }
+  if (gWebSettings.characterSet != 0 || !characters) return {};
   std::u16string unicode;
   for (const char byte : text) {
     constexpr UniChar kNoCharacter = 0xFFFF;
     const UniChar character = characters[static_cast<uint8_t>(byte)];
     unicode += character == kNoCharacter ? u'?' : character;
   }
-  AppendEntered(unicode, entered);
+  return unicode;
+}
+
+void AppendFromPageSet(std::string_view text, EnteredText& entered) {
+  if (const std::optional<std::u16string> unicode = ReadPageSet(text))
+    AppendEntered(*unicode, entered);
+  else
+    entered.text += WebConvertFromWeb(text);
 }
 
 // Of characters that take two places.
@@ -252,7 +256,8 @@ std::string ReadForeignText(std::string_view text) {
 }
 
 std::string ReadForeignPage(std::string_view page) {
-  const std::optional<std::u16string> unicode = ReadUtf8(page);
+  std::optional<std::u16string> unicode = ReadUtf8(page);
+  if (!unicode) unicode = ReadPageSet(page);
   if (!unicode) return WebConvertFromWeb(page);
   std::string own = FromUnicode(*unicode);
   if (IsSame(own, *unicode)) return own;

@@ -191,6 +191,7 @@ TEST(WebContextTest, WritesTextsForPagesAndAddresses) {
 TEST(WebContextTest, WritesPagesWithAllCharacters) {
   gWebSettings.characterSet = 0;
   EXPECT_EQ(WebConvertPage("<p>\xF5 \xB0</p>"), "<p>&#305; &#8734;</p>");
+  EXPECT_EQ(WebConvertPage(ReadForeignPage("Zo\xEB: 20 m\xB2")), "Zo&#235;: 20 m&#178;");
   EXPECT_EQ(EncodeUrlPath("/a b=c"), "/a%20b%3Dc");
   EXPECT_EQ(EncodeUrlQuery("?q=M\x9Awe 5%&n=1"), "?q=M%C3%B6we%205%25&n=1");
   EXPECT_EQ(EncodeUrlRest("/M\x9Awe?q=a%20b"), "/M%C3%B6we?q=a%20b");
