@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "toolbox/core/number_format.h"
 #include "toolbox/core/text_keys.h"
 
 namespace zv::server {
@@ -332,14 +333,15 @@ std::vector<int32_t> SortRecords(SessionRecords& records, const QueryBlock& keys
   std::vector<FieldSource> sources;
   for (const QueryLine& line : keys.lines)
     sources.emplace_back(records, progress, keys.table, line.table, line.field);
-  // Case counts when all keys are equal without it: else what belongs together by the first key
-  // would be torn apart by the second one.
+  // Case counts when all keys are equal without it, and traces of a calculation don't: else what
+  // belongs together by the first key would be torn apart by the second one.
   const size_t width = sources.size();
   std::vector<std::string> letters(width > 1 ? given.size() * width : 0),
       values(given.size() * width);  // the keys of each record side by side
   for (const size_t place : PlacesByNumber(given)) {
     for (size_t i = 0; i < width; ++i) {
-      const Value value = sources[i].Definition() ? sources[i].ValueFor(given[place]) : Value();
+      Value value = sources[i].Definition() ? sources[i].ValueFor(given[place]) : Value();
+      if (width > 1) value.real = MeantNumber(value.real);
       values[place * width + i] = value.SortKey();
       if (width > 1)
         letters[place * width + i] =

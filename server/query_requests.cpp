@@ -9,6 +9,7 @@
 #include "server/requests.h"
 #include "server/values.h"
 #include "toolbox/core/int64.h"
+#include "toolbox/core/number_format.h"
 
 namespace zv::server {
 namespace {
@@ -237,7 +238,10 @@ Result SendDistinctValues(Call& call) {
     for (const int32_t number : selection) {
       const std::string_view record = records.View(table, number);
       if (!record.empty())
-        for (const Value& value : reader.Read(record)) distinct.emplace(value.Key(), value);
+        for (Value value : reader.Read(record)) {
+          value.real = MeantNumber(value.real);
+          distinct.emplace(value.Key(), value);
+        }
       if (!progress.Advance()) break;
     }
   });

@@ -392,6 +392,22 @@ TEST_F(ReportRunTest, TwoFieldsAgainstEachOther) {
             "all|0.0|153.5|102.3|\n");
 }
 
+// Each is 0.3 but for a trace of its calculation.
+TEST_F(ReportRunTest, NumbersThatLookAlikeAreOneGroup) {
+  const std::string rate = "0.1*([Firms]Size+3)-(0.1*[Firms]Size)";
+  CQR_Document groups = ReportOf(kFirms, {rate, "[Firms]Name"}, {1, 2});
+  groups.HideLine(1, true);
+  groups.CellAt(1, 1)->statistics = kQRCount;
+  EXPECT_EQ(TextOfReport(groups), rate + "|Name|\n0.3|Avila|\n0.3|Oslo|\n0.3|Rio|\n|3|\n");
+  CQR_Document table(kFirms);
+  table.SetKind(CQR_Document::kCrossTable);
+  const std::string sources[] = {rate, "[Firms]Active", "[Firms]Size"};
+  for (size_t i = 0; i < 3; ++i)
+    table.columns[i].source = CQR_Data_Ref::FromText(kFirms, sources[i]);
+  table.CellAt(1, 1)->statistics = kQRSum;
+  EXPECT_EQ(TextOfReport(table), "|0.3|\nFalse|0|\nTrue|307|\n");
+}
+
 // Both ascend, as in the table, though the first firm has the middle size.
 TEST_F(ReportRunTest, ChartsOfCrossTablesHaveBothSides) {
   CQR_Document report(kFirms);

@@ -28,6 +28,7 @@
 #include "resources/lang/query_commands.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/core/number_format.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/text_keys.h"
 #include "toolbox/screen/alerts.h"
@@ -47,7 +48,8 @@ using Key = std::variant<std::monostate, Number, Text>;
 
 int32_t DayNumber(const ZvDate& date) { return (date.year * 100 + date.month) * 100 + date.day; }
 
-// Texts become keys that compare byte by byte, where the settings have such keys.
+// Texts become keys that compare byte by byte, where the settings have such keys. With several
+// criteria, numbers that people see as the same are equal, as on the server.
 Key KeyOf(const TypedValue& value, bool isOneOfSeveral) {
   switch (value.type) {
     case kZvAlpha:
@@ -59,7 +61,9 @@ Key KeyOf(const TypedValue& value, bool isOneOfSeveral) {
       return Text{isOneOfSeveral ? TextGroupKey(text) : std::string(),
                   hasKey ? key : std::string(text)};
     }
-    case kZvReal: return std::isnan(value.real) ? Key() : Number{value.real};
+    case kZvReal:
+      if (std::isnan(value.real)) return {};
+      return Number{isOneOfSeveral ? MeantNumber(value.real) : value.real};
     case kZvDate: return static_cast<Number>(DayNumber(value.date));
     case kZvBoolean: return static_cast<Number>(value.boolean);
     case kZvInteger: return static_cast<Number>(value.integer);

@@ -13,6 +13,7 @@
 #include "resources/report/reports.h"
 #include "toolbox/core/calendar.h"
 #include "toolbox/core/int64.h"
+#include "toolbox/core/number_format.h"
 #include "toolbox/core/text_keys.h"
 #include "toolbox/screen/alerts.h"
 
@@ -36,7 +37,7 @@ std::string KeyOf(const TypedValue& value) {
       break;
     case kZvTime: number = value.time; break;
     case kZvBoolean: number = value.boolean != 0; break;
-    case kZvReal:
+    case kZvReal: number = MeantNumber(value.real); break;
     case kZvInteger:
     case kZvLongint: number = ValueToReal(value); break;
     case kZvInteger64:

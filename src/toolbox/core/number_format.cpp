@@ -17,6 +17,7 @@ namespace zv {
 namespace {
 
 constexpr int32_t kLargestPlainExponent = 15;
+constexpr int32_t kUsualNoiseDigits = 5;
 
 std::string WithoutBlanks(std::string text) {
   std::erase(text, ' ');
@@ -50,12 +51,11 @@ Decimal DecimalOf(double value, int precision = -1) {
 
 // 0.1 + 0.2 is 0.30000000000000004, and 0.3 was meant. What somebody may have typed stays: up to 15
 // digits, of which few stand behind the point.
-Decimal WithoutNoise(double value) {
+Decimal WithoutNoise(double value, int32_t noiseDigits) {
   constexpr int32_t kUsualDecimals = 6, kSureDigits = 15, kMostDigits = 19;
   const Decimal whole = DecimalOf(value);
-  const int32_t noise = gSettings.realNoiseDigits > 0 ? gSettings.realNoiseDigits : 5;
   if (whole.CountDecimals() > kUsualDecimals) {
-    const int32_t precision = std::max(kMostDigits - noise, 1);
+    const int32_t precision = std::max(kMostDigits - noiseDigits, 1);
     const Decimal meant = DecimalOf(value, precision);
     if (std::ssize(meant.digits) < precision) return meant;
   }
@@ -72,7 +72,9 @@ Decimal WithoutNoise(double value) {
 std::string TextOfMagnitude(double value, char separator, bool isForPrograms) {
   constexpr int16_t kScientificDigits = 6;
   if (value == 0) return "0";
-  const Decimal decimal = std::isfinite(value) ? WithoutNoise(value) : Decimal{};
+  const int32_t noise =
+      gSettings.realNoiseDigits > 0 ? gSettings.realNoiseDigits : kUsualNoiseDigits;
+  const Decimal decimal = std::isfinite(value) ? WithoutNoise(value, noise) : Decimal{};
   auto& [digits, exponent, _] = decimal;
   if (digits.empty() || std::abs(exponent) > kLargestPlainExponent) {
     const auto all = static_cast<int16_t>(digits.size());
@@ -461,6 +463,13 @@ void FormatReal(double value, PBuffer text, bool useFullStop) {
   const std::string magnitude =
       TextOfMagnitude(std::abs(value), useFullStop ? '.' : gSettings.decimalSeparator, useFullStop);
   text.Assign(std::string_view((value < 0 ? "-" : "") + magnitude).substr(0, kFormattedLength));
+}
+
+double MeantNumber(double value) {
+  constexpr double kTrace = 5e-7;  // any two that are meant alike are equal to searches, too
+  if (!std::isfinite(value) || value == std::trunc(value)) return value;
+  const double meant = std::copysign(WithoutNoise(std::abs(value), kUsualNoiseDigits).value, value);
+  return std::abs(meant - value) < kTrace ? meant : value;
 }
 
 double ParseReal(PView text, bool useFullStop) {

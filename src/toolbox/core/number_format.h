@@ -23,6 +23,9 @@ constexpr int32_t kFormattedLength = 80;
 // All digits that a real has, but for the noise of its conversion. Empty for what is no number.
 // The decimal separator is the user's, or "." when asked.
 void FormatReal(double value, PBuffer text, bool useFullStop = false);
+// The number that people see: 0.1 for what is left of 1 - 0.9. Records with this number belong
+// together in groups, for the server and every client alike.
+double MeantNumber(double value);
 // Any text gives a number: what can't belong to one is skipped.
 double ParseReal(PView text, bool useFullStop = false);
 

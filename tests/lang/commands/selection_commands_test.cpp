@@ -48,6 +48,18 @@ TEST_F(SelectionCommandsTest, BecomeArraysAndBack) {
   EXPECT_EQ(Evaluate("[Firms]Turnover"), 4111111111111101);
 }
 
+// Rates that were typed, and one that was worked out: `Query` finds all for each of them.
+TEST_F(SelectionCommandsTest, TakeNumbersThatLookAlikeForOne) {
+  Run("Select all records\n[Firms]Turnover:=0.3\nSave record\nNext record\n"
+      "[Firms]Turnover:=0.1*3\nSave record\nNext record\n[Firms]Turnover:=0.3\nSave record\n"
+      "Distinct values([Firms]Turnover;rates)");
+  EXPECT_EQ(Evaluate("Array size(rates)"), 1);
+  Run("Order by([Firms]Turnover;>;[Firms]Name;>)");
+  EXPECT_EQ(Name(), "Avila");
+  Run("Select all records\nOrder by formula([Firms];[Firms]Turnover;>;[Firms]Name;>)");
+  EXPECT_EQ(Name(), "Avila");
+}
+
 TEST_F(SelectionCommandsTest, FindSingleRecords) {
   Run("Select all records\nnumber:=Record number\nLast record\nGo to record(number)");
   EXPECT_EQ(Name(), "Rio");

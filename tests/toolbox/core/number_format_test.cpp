@@ -63,6 +63,17 @@ TEST(NumberFormatTest, RealsShowTheirDigitsWithoutNoise) {
   EXPECT_EQ(text, "0.3");
 }
 
+TEST(NumberFormatTest, WhatPeopleSeeAsTheSameIsMeantSo) {
+  const struct {
+    double value, meant;
+  } cases[] = {
+      {1 - 0.9, 0.1}, {-(0.1 + 0.2), -0.3},
+      {3 * 1.1, 3.3}, {4111111111111101, 4111111111111101},
+      {4e-7, 4e-7},   {1234567890.1230412, 1234567890.1230412}};  // searches tell it from ….123
+  for (const auto& c : cases) EXPECT_EQ(MeantNumber(c.value), c.meant) << c.value;
+  EXPECT_NE(MeantNumber(12.345678), MeantNumber(12.345679));
+}
+
 TEST(NumberFormatTest, ProgramsGetAllDigits) {
   for (const double value : {123456789012345678., 6.02214076e23, -1.602176634e-19, 1.234e17, 1e16,
                              9007199254740993e4, 1.0000000000000002e16, 1.7976931348623157e308}) {

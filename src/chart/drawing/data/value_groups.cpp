@@ -6,6 +6,7 @@
 #include <string>
 #include <unordered_map>
 
+#include "toolbox/core/number_format.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/text_keys.h"
 
@@ -25,7 +26,8 @@ void ForKeys(const ChartValueList& values, Take take) {
       const DateRecord date = values.Date(i);
       take(i, std::to_string((int64_t{date.year} * 100 + date.month) * 100 + date.day));
     } else {
-      const uint64_t bits = std::bit_cast<uint64_t>(values.Number(i) + 0.0);  // -0 is 0
+      const uint64_t bits =
+          std::bit_cast<uint64_t>(MeantNumber(values.Number(i)) + 0.0);  // -0 is 0
       take(i, std::string(reinterpret_cast<const char*>(&bits), sizeof bits));
     }
   }
