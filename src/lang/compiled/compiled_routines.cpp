@@ -6,6 +6,7 @@
 
 #include "lang/compiled/compiled_run.h"
 #include "lang/compiled/routine_groups.h"
+#include "lang/interp/run/binary_operators.h"
 #include "platform/base/numbers.h"
 #include "shell/base/debug_log.h"
 #include "toolbox/core/real_math.h"
@@ -128,7 +129,7 @@ void ChangeReal(CompiledRun& run) {
     case 2: *target = before - source; break;
     case 4: *target = before * source; break;
     case 6: *target = before / source; break;
-    case 22: *target = std::floor(before / source); break;
+    case 22: *target = WholeQuotient(before, source); break;
     default: break;
   }
 }

@@ -10,6 +10,7 @@
 #include "lang/values/value_kinds.h"
 #include "lang/values/value_ops.h"
 #include "platform/base/numbers.h"
+#include "toolbox/core/number_format.h"
 #include "toolbox/core/settings.h"
 
 namespace zv {
@@ -123,6 +124,16 @@ inline double RemainderOfReals(double left, double right) {
   return CalculateLongints(RoundedLongint(left), RoundedLongint(right), kModulo);
 }
 
+// 0.3\0.1 is 3, though the computer's 0.3 holds its 0.1 a trace less than three times. Those of
+// whole numbers are exact.
+inline double WholeQuotient(double left, double right) {
+  constexpr double kAlmostOne = 0.999999;
+  const double quotient = left / right, whole = std::floor(quotient);
+  if (quotient - whole < kAlmostOne) return whole;
+  const bool areWhole = left == std::trunc(left) && right == std::trunc(right);
+  return areWhole ? whole : std::floor(MeantNumber(quotient));
+}
+
 inline double CalculateReals(double left, double right, uint8_t code) {
   switch (code) {
     case kAdd: return left + right;
@@ -130,7 +141,7 @@ inline double CalculateReals(double left, double right, uint8_t code) {
     case kMultiply: return left * right;
     case kDivide: return left / right;
     case kModulo: return RemainderOfReals(left, right);
-    default: return std::floor(left / right);
+    default: return WholeQuotient(left, right);
   }
 }
 

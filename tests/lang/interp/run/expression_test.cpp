@@ -172,6 +172,22 @@ TEST_F(ExpressionTest, LongWholeNumbersKeepTheirDigits) {
   EXPECT_EQ(Value("code/2"), "61728394506172840");
 }
 
+// As `Integer part` has it: coins and packs are counted so.
+TEST_F(ExpressionTest, ATraceCostsNoWhole) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"0.3\\0.1", "3"},
+      {"0.29*100\\1", "29"},
+      {"1.15*100\\5", "23"},
+      {"(0-0.29)*100\\1", "-29"},
+      {"2.999999\\1", "2"},
+      {"2.9999999\\1", "2"},
+      {"7.5\\2", "3"},
+      {"(0-7.5)\\2", "-4"},
+      {"1234567899999999\\10000000", "123456789"},  // the first digits of an account
+      {"1.5\\0", "inf"}};
+  for (const auto& [expression, value] : kCases) EXPECT_EQ(Value(expression), value) << expression;
+}
+
 // Those of articles, phones and accounts: check digits, and every second one.
 TEST_F(ExpressionTest, LongNumbersHaveTheirRemainders) {
   OwnedValue code;
