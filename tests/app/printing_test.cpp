@@ -225,6 +225,51 @@ click obj "bOK"
   EXPECT_EQ(Count(all, " firms"), 1);
 }
 
+// One of them has gone to another firm since the list was sorted.
+TEST_F(ProgramPrints, OneTotalForEachFirmThoughARecordHasChanged) {
+  std::ofstream(TestHomeFolder() + "/bills.csv")
+      << "ID,Firm,Amount\n1,Avila,10\n2,Avila,20\n3,Avila,40\n4,Rio,100\n";
+  std::ofstream(TestHomeFolder() + "/totals.form") << R"(form "Totals"
+markers header 0 detail 20 break 40,60 footer 60
+field Firm at 0,2 200x16
+show vTotal at 0,22 300x16
+method <<
+If (Form event=6)
+vTotal:="Total "+[Bills]Firm+" "+Number to text(Subtotal([Bills]Amount))
+End if
+>>
+)";
+  ExpectCleanRun(ServerProcess("database \"T\"\ntable 1 \"Bills\"\nfield 1 \"ID\" longint unique\n"
+                               "field 2 \"Firm\" alpha 20\nfield 3 \"Amount\" real\n"
+                               "form 1 \"Totals\" paper from totals.form\nuser 1 \"Designer\"\n"
+                               "user 2 \"Administrator\"\ndata 1 from bills.csv\n"),
+                 R"(wait "Bills: 4 of 4"
+menu 1800 9
+wait "Sort"
+click obj "tFields" "Firm" x2
+click obj "tFields" "ID" x2
+click obj "bOK"
+gone "Sort"
+click obj "Firm" 2 x2
+wait "Entry for"
+click obj "Firm"
+key cmd+a
+type "Rio"
+click obj "bOK"
+wait "Bills: 4 of 4"
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Totals"
+key return
+gone "Choose a Form"
+wait "Bills: 4 of 4"
+key cmd+q
+)");
+  const std::string text = Text("job-001");
+  EXPECT_EQ(Count(text, "Total Avila 50"), 1) << text;
+  EXPECT_EQ(Count(text, "Total Rio 120"), 1) << text;
+}
+
 // A button of its form prints them all, and the form goes on with what has been typed.
 TEST_F(ProgramPrints, AListFromTheFormOfOneOfItsRecords) {
   const std::string database = PrepareSample();

@@ -231,6 +231,8 @@ int16_t SortOnServer(const TableState& state) {
   return SendSort(state.table);
 }
 
+}  // namespace
+
 std::vector<SortCriterion> CopyOf(const std::vector<SortCriterion>& criteria) {
   std::vector<SortCriterion> copy;
   for (const SortCriterion& one : criteria)
@@ -240,8 +242,6 @@ std::vector<SortCriterion> CopyOf(const std::vector<SortCriterion>& criteria) {
                     .formula = one.formula ? CopyHandleErr(one.formula.get()) : nullptr});
   return copy;
 }
-
-}  // namespace
 
 void AddSortCriterion(int16_t table, SortCriterion criterion) {
   TableState* state = StateOfTable(table);

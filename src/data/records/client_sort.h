@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "data/records/table_state.h"
 
@@ -10,6 +11,7 @@ namespace zv {
 // Behind those that were added since the last sort. Fields that have no order, and criteria without
 // field and formula, are left out.
 void AddSortCriterion(int16_t table, SortCriterion criterion);
+std::vector<SortCriterion> CopyOf(const std::vector<SortCriterion>& criteria);
 void ClearSortCriteria(int16_t table);
 void ClearUnusedSortCriteria(int16_t table);  // that wait for a sort which won't come
 

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "data/records/client_sort.h"
 #include "data/records/current_record.h"
 #include "data/records/entered_record.h"
 #include "data/records/form_settings.h"
@@ -16,6 +17,7 @@
 #include "data/records/related_records.h"
 #include "data/records/selection.h"
 #include "data/records/selection_order.h"
+#include "data/records/sorted_meanwhile.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/form_lookup.h"
 #include "forms/print/detail_printer.h"
@@ -198,6 +200,11 @@ void FormPrinter::PrintDocument() {
     fPrint.breakLevels = std::max<int16_t>(static_cast<int16_t>(fSortLevels - 1), 0);
     fPrint.totals.CollectFormTotals(*fForm);
   }
+  std::optional<SortedMeanwhile> sorted;
+  if (fRequest.groupsFollowChanges && UsesBreaks() && fPrint.breakLevels > 0 &&
+      !IsEnteredRecord(fState))
+    sorted.emplace(fState, CopyOf(fCriteria));
+  if (sorted && !sorted->IsSorted()) return StopPrinting();
   if (!LoadForm() || !fPages.Begin()) return;
   fInHand.emplace(fState.table);
   if (fRequest.currentRecordOnly) HoldRecord();

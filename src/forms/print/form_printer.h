@@ -15,6 +15,8 @@ struct PrintRequest {
   bool withoutDialogs = false;
   bool keepSettings = false;       // of the job, else those of the form are used
   bool currentRecordOnly = false;  // else all of the selection
+  // Records may belong to another group than when they were sorted: without this it comes twice.
+  bool groupsFollowChanges = false;
   // If there are any, they hold in place of the form's own, and follow what the user changes.
   std::optional<PrintRecord>* chosenSettings = nullptr;
 };

@@ -130,6 +130,7 @@ void Print(int16_t table) {
     if (!chosen) chosen = gUserSettings->ofAll;
     PrintFormRecords(table,
                      {.keepSettings = std::exchange(GetPrintOptions().settingsAreChosen, false),
+                      .groupsFollowChanges = true,
                       .chosenSettings = &chosen});
     if (chosen) ResetPrintRange(*chosen);
   }

@@ -5,10 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "data/records/client_sort.h"
-#include "data/records/current_record.h"
-#include "data/records/named_selections.h"
-#include "data/records/selection_order.h"
+#include "data/records/sorted_meanwhile.h"
 #include "forms/print/printed_groups.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "report/outputs/report_text.h"
@@ -38,55 +35,11 @@ std::optional<SortCriterion> CriterionOf(const CQR_Document& report, int16_t sor
   return criterion;
 }
 
-// The user's list has its own order, and its place, again when the report is done.
-class StSortedForReport {
- public:
-  StSortedForReport(TableState& state, const CQR_Document& report);
-  ~StSortedForReport();
-  StSortedForReport(const StSortedForReport&) = delete;
-  StSortedForReport& operator=(const StSortedForReport&) = delete;
-
-  bool IsSorted() const { return fIsSorted; }
-
- private:
-  TableState& fState;
-  std::string fName;  // of the selection; empty: there was nothing to sort
-  KnownSelection fKnown;
-  SelectionOrder fOrder;
-  std::vector<SortCriterion> fCriteria;
-  bool fCriteriaUsed = false, fHasPushed = false, fIsSorted = true;
-};
-
-StSortedForReport::StSortedForReport(TableState& state, const CQR_Document& report)
-    : fState(state) {
+std::vector<SortCriterion> CriteriaOf(const CQR_Document& report) {
   std::vector<SortCriterion> criteria;
   for (const int16_t sorted : report.sortOrder)
     if (auto criterion = CriterionOf(report, sorted)) criteria.push_back(std::move(*criterion));
-  if (criteria.empty() || state.selectionCount < 2) return;
-  const std::string name = NewSelectionName();
-  fIsSorted = CopyNamedSelection(name, state.table) == 0;
-  if (!fIsSorted) return;
-  fName = name;
-  fHasPushed = state.isLoaded && PushCurrentRecord(state.table);
-  fKnown = state;
-  fOrder = LastOrderOf(state.table);
-  fCriteria = std::exchange(state.sortCriteria, {});
-  fCriteriaUsed = std::exchange(state.sortCriteriaUsed, false);
-  for (SortCriterion& criterion : criteria) AddSortCriterion(state.table, std::move(criterion));
-  if (!state.sortCriteria.empty()) fIsSorted = SortSelection(state.table) && !state.hasFailed;
-}
-
-StSortedForReport::~StSortedForReport() {
-  if (fName.empty()) return;
-  if (SelectNamedRecords(fName) == fState.table) {
-    fKnown.selectionStamp = fState.selectionStamp;
-    static_cast<KnownSelection&>(fState) = std::move(fKnown);
-  }
-  std::ignore = ClearNamedSelection(fName);
-  fState.sortCriteria = std::move(fCriteria);
-  fState.sortCriteriaUsed = fCriteriaUsed;
-  LastOrderOf(fState.table) = fOrder;
-  if (fHasPushed) PopCurrentRecord(fState.table);
+  return criteria;
 }
 
 // One walk through the records. Group 0 is the outermost one; the total counts as one behind the
@@ -276,7 +229,7 @@ ReportOutcome ListLines::Write() {
   }
   QRTable table{.report = &fReport, .titles = TitleLine()};
   for (const int shown : fShown) table.widths.push_back(fFits[static_cast<size_t>(shown)].width);
-  const StSortedForReport sorted(fJob.state, fReport);
+  const SortedMeanwhile sorted(fJob.state, CriteriaOf(fReport));
   if (!sorted.IsSorted()) return ReportOutcome::kStopped;
   if (!fJob.output.Begin(table)) return ReportOutcome::kStopped;
 
