@@ -10,6 +10,7 @@
 #include "server/values.h"
 #include "toolbox/core/int64.h"
 #include "toolbox/core/number_format.h"
+#include "toolbox/core/text_compare.h"
 
 namespace zv::server {
 namespace {
@@ -231,7 +232,9 @@ Result SendDistinctValues(Call& call) {
   if (!MayAccess(call.session, table, RecordAccess::kLoad)) return kNotAllowed;
 
   const std::vector<int32_t> selection = call.session.work.tables[table].selection;
-  std::map<std::string, Value> distinct;
+  // The order of this computer has the same key for "Straße" and "Strasse", which are two texts.
+  const bool hasLengths = !HaveTextKeysBeginnings();
+  std::map<std::pair<std::string, size_t>, Value> distinct;
   const bool isDone = WorkBeforeClient(call, int32_t(selection.size()), [&](Progress& progress) {
     SessionRecords records(call.session);
     FieldReader reader(call.server.schema, table, field);
@@ -240,7 +243,7 @@ Result SendDistinctValues(Call& call) {
       if (!record.empty())
         for (Value value : reader.Read(record)) {
           value.real = MeantNumber(value.real);
-          distinct.emplace(value.Key(), value);
+          distinct.emplace(std::pair(value.Key(), hasLengths ? value.text.size() : 0), value);
         }
       if (!progress.Advance()) break;
     }

@@ -100,6 +100,11 @@ TEST(Texts, CompareInQueriesAndSortsAsInTheLanguage) {
   gSettings.sortMode = kSortByScript;
   EXPECT_EQ(0, client.Ask(26, Bytes("00000001 'DICS' FFFF 0080")).status);
   Compare(client);
+  // A search for either finds that one alone.
+  client.AskPatiently(166, Bytes("0001 FFFE 00 12 0000"));
+  const std::string distinct = client.Receive(ByteReader(client.Receive(4)).U32());
+  for (const int32_t street : {kFirst + 2, kFirst + 3})
+    EXPECT_NE(distinct.find(TextOf(street)), distinct.npos) << Hex(distinct);
 
   // Ärger stands behind zebra in a Swedish database.
   EXPECT_EQ(0, client.Ask(25, Bytes("00000001 'TRI2' FFFD 5356")).status);
