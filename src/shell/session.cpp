@@ -44,14 +44,26 @@ void RunExitMethod(bool) {
   gSession.exitProcess = 0;
 }
 
+// In a method that would leave half of its records stored, and not waiting for the user or a time.
+bool IsAtWork(ProcessNumber process) {
+  const TaskUser* user = GetTaskUser(process);
+  const ProcessState state = GetProcessState(process);
+  return user && (user->kind > 0 || user->kind == kApplicationProcess) &&
+         (state == kProcessRuns || state == kProcessWaitsForIO);
+}
+
 template <class Matches>
 bool StopProcesses(const Matches& matches) {
+  constexpr uint32_t kPatienceForWork = 600;  // ticks
+  const uint32_t start = TickCount();
   return WaitYielding(
       [&] {
+        const bool mayWork = TickCount() - start < kPatienceForWork;
         bool allEnded = true;
         for (ProcessNumber number = 1; number <= LastProcessSlot(); ++number) {
           if (!matches(number) || !IsAlive(number)) continue;
-          AskToStop(number);
+          if (TaskUser* user = GetTaskUser(number)) user->stopRequested = true;
+          if (!mayWork || !IsAtWork(number)) AskToStop(number);
           allEnded = false;
         }
         return allEnded;

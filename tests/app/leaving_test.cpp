@@ -135,6 +135,25 @@ TEST_F(LeavingTest, QuittingEndsTheMethodsThatWaitBehind) {
   EXPECT_FALSE(Has(server, "went on"));
 }
 
+// Half of its work would be stored. Nobody answers it any more, though.
+TEST_F(LeavingTest, QuittingLetsAMethodFinishItsWork) {
+  const std::string work =
+      "While (Not(Must stop))\nQuery([Things];[Things]ID;=;1)\nEnd while\n"
+      "Create record([Things])\n[Things]Name:=\"finished\"\nSave record([Things])\n" +
+      WaitAndGoOn("Confirm(\"Keep them?\";\"Keep\";\"Delete\")");
+  const std::vector<Method> ways[] = {
+      {{"Startup", "$p:=New process(\"Main\";0;\"Main\")\nQuit program\n"}, {"Main", work}},
+      {{"Startup", "$p:=New process(\"Main\";0;\"Main\")\n" + work}, {"Main", "Quit program\n"}}};
+  for (const std::vector<Method>& methods : ways) {
+    SCOPED_TRACE(methods[0].text);
+    ServerProcess server(Database(methods));
+    ExpectCleanRun(server, "restless\n");
+    server.Stop();
+    EXPECT_NE(server.Dump().find("finished"), std::string::npos);
+    EXPECT_EQ(server.Dump().find("went on"), std::string::npos);
+  }
+}
+
 // The next dialog would hold up those who are to end it.
 TEST_F(LeavingTest, QuittingEndsTheMethodsThatWaitForThePrinter) {
   ServerProcess server(Database({{"Startup",

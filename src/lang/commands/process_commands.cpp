@@ -74,7 +74,10 @@ void NewProcess(CommandParams& params) {
 
 void RunningProcess(CommandParams& params) { SetResultNumber(params, gProcesses.Current()); }
 void CountOfProcesses(CommandParams& params) { SetResultNumber(params, LastProcessNumber()); }
-void MustProcessStop(CommandParams& params) { SetResultBoolean(params, gProcesses.MustStop()); }
+void MustProcessStop(CommandParams& params) {
+  const TaskUser* user = GetTaskUser(gProcesses.Current());
+  SetResultBoolean(params, user && user->stopRequested);
+}
 
 void StateOfProcess(CommandParams& params) {
   SetResultNumber(params, GetProcessState(ArgInteger(params, 1)));

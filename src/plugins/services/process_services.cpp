@@ -34,12 +34,9 @@ void DescribeProcess(Call& call, int16_t) {
 }
 
 void TellWhetherToStop(Call& call, int16_t) {
-  if (call.long1 == 0) {
-    call.flag1 = gProcesses.MustStop();
-    return;
-  }
-  const TaskUserBasic* user = GetTaskUserBasic(static_cast<ProcessNumber>(call.long1));
-  call.flag1 = user && !user->ended && user->abortRequested;
+  const auto asked = static_cast<ProcessNumber>(call.long1);
+  const TaskUser* user = GetTaskUser(asked == 0 ? gProcesses.Current() : asked);
+  call.flag1 = user && user->stopRequested;
 }
 
 void CallOtherProcess(Call& call, int16_t) {

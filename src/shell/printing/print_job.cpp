@@ -183,7 +183,12 @@ bool WaitWhileUserQuits() {
   const bool wasAsked = HasProcessMessage(kQuitMessage);  // and its method finishes its work
   if (wasAsked || IsAskedWhetherToQuit() || gProcesses.Current() == gSession.exitProcess)
     return true;
-  WaitYielding([] { return !WantsToQuit(); }, kPatience);
+  WaitYielding(
+      [] {
+        gProcesses.Delay(gProcesses.Current(), 1);  // it isn't at work
+        return !WantsToQuit();
+      },
+      kPatience);
   return !gProcesses.MustStop();
 }
 

@@ -5,7 +5,6 @@
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
-#include "lang/interp/scheduler/scheduler.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "platform/base/clock.h"
 #include "platform/draw/draw_port.h"
@@ -62,8 +61,6 @@ void ShowPage(DialogContext& dialog) {
   EndDialogUpdate(dialog);
 }
 
-bool IsQuitPending() { return IsQuitting() || HasProcessMessage(kQuitMessage); }
-
 bool IsStopKey(const EventRecord& event) {
   const auto key = static_cast<uint8_t>(event.message);
   return event.what == kKeyDown &&
@@ -119,7 +116,7 @@ void PrintIdleStep() {
   const uint32_t now = TickCount();
   if (now - gWindow->lastStep < kStepTicks) return;
   gWindow->lastStep = now;
-  if (IsQuitPending()) StopPrinting();
+  if (HasProcessMessage(kQuitMessage)) StopPrinting();
   if (gWindow->hook.IsRunning()) {
     const PrintProgress& progress = GetPrintProgress();
     if (!gWindow->hook.GoOn(std::max<int>(progress.page, 1), progress.position)) StopPrinting();

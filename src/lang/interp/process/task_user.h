@@ -42,6 +42,7 @@ struct TaskUserBasic : VObject {
 
   bool awaited = false;  // its starter waits until it has cleared this
   bool startFailed = false;
+  bool stopRequested = false;   // it is to come to its end, but may finish what it is at
   bool abortRequested = false;  // it is to stop as soon as it can
 };
 

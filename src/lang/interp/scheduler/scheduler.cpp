@@ -311,7 +311,7 @@ void InstallProcesses() {
   gProcesses.Pause = PauseProcess;
   gProcesses.Resume = [](ProcessNumber process) { ResumeProcess(process); };
   gProcesses.RequestStop = [](ProcessNumber process) {
-    if (TaskUser* user = GetTaskUser(process)) user->abortRequested = true;
+    if (TaskUser* user = GetTaskUser(process)) user->stopRequested = user->abortRequested = true;
     // Whatever it waits for, it gets a turn to look.
     if (ProcessEntry* entry = FindProcess(process)) entry->ioWaitWord = nullptr;
   };

@@ -138,25 +138,21 @@ Answer TakeOverSharedConnection(PView name) {
 
 // A single request would occupy the connection for the whole time, and outlast the patience of the
 // network. One that is shared isn't occupied at all: the holder may need it to give the semaphore
-// back.
+// back. Between the requests it sleeps, by which those who end it see that it only waits.
 bool TakeGlobal(PView name, int32_t ticks) {
   constexpr int32_t kLongestRequest = 60, kPause = 10;
-  Answer answer;
-  if (SharesConnection()) {
-    WaitAsleep(
-        [&] {
-          answer = TakeOverSharedConnection(name);
-          return answer.isTaken || answer.hasFailed;
-        },
-        ticks, kPause);
-    return answer.isTaken;
-  }
+  const bool isShared = SharesConnection();
   const uint32_t start = TickCount();
-  for (int32_t left = ticks;; left = ticks - static_cast<int32_t>(TickCount() - start)) {
-    answer = TakeOnServer(name, std::clamp(left, 0, kLongestRequest));
-    if (answer.isTaken || answer.hasFailed || left <= kLongestRequest || gProcesses.MustStop())
-      return answer.isTaken;
-  }
+  Answer answer;
+  WaitAsleep(
+      [&] {
+        const int32_t left = ticks - static_cast<int32_t>(TickCount() - start);
+        answer = isShared ? TakeOverSharedConnection(name)
+                          : TakeOnServer(name, std::clamp(left, 0, kLongestRequest));
+        return answer.isTaken || answer.hasFailed;
+      },
+      ticks, isShared ? kPause : 1);
+  return answer.isTaken;
 }
 
 void ReleaseGlobal(PView name) {
