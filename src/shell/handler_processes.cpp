@@ -1,6 +1,8 @@
 #include "shell/handler_processes.h"
 
+#include <iterator>
 #include <memory>
+#include <span>
 
 #include "data/records/current_record.h"
 #include "data/records/query_run.h"
@@ -8,9 +10,11 @@
 #include "data/records/run_locks.h"
 #include "data/records/selection.h"
 #include "data/records/transaction.h"
+#include "data/structure/method_list.h"
 #include "lang/interp/process/call_stack.h"
 #include "lang/interp/process/code_descriptor.h"
 #include "lang/interp/process/debugger_host.h"
+#include "lang/interp/process/method_lookup.h"
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/interpreter_errors.h"
@@ -184,9 +188,12 @@ void OfferEditMenu() {
 }
 
 ProcessNumber StartMethodProcess(MethodStart start) {
+  const std::span<const MethodRecord> methods = ProjectMethods();
+  const bool exists = start.method > 0 && start.method <= std::ssize(methods);
+  const int16_t code = exists ? int16_t{methods[start.method - 1].codeId} : int16_t{0};
   const auto kept = std::make_shared<MethodStart>(std::move(start));
-  const auto body = [kept, name = gLanguageHost.MethodName(kept->method)] {
-    kept->method = gLanguageHost.FindProjectMethod(name);  // others may change the list meanwhile
+  const auto body = [kept, code] {
+    kept->method = FindProjectMethodIndexById(code);  // others may change or rename it meanwhile
     MethodProcessBody(*kept);
   };
   return StartHandlerProcess(body, kept->name, kept->kind, kept->stackBytes);
