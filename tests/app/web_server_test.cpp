@@ -295,6 +295,40 @@ TEST_F(WebServerTest, VisitorsLoseTheRightsOfADesignerWhoHasLeft) {
   });
 }
 
+TEST_F(WebServerTest, VisitorsWorkAtOnceAsTheUserWhoIsChosenForThem) {
+  const auto write = [](const char* name, const std::string& text) {
+    std::ofstream(TestHomeFolder() + "/" + name) << text;
+  };
+  write("who.txt", "Send HTML text(Current user+\".\")\n<>seen:=1\n");
+  write("start.txt", "<>seen:=0\n$asks:=New process(\"Asks\";0;\"Asks\")\n");
+  write("asks.txt",
+        "While (<>seen=0)\nDelay process(Current process;1)\nEnd while\nOpen preferences(\"\")\n");
+  const ServerProcess server(
+      Sample("method 1 from start.txt\nmethod \"Who\" from who.txt\nmethod \"Asks\" from asks.txt\n"
+             "user 3 \"Ann\"\nresource 'wasw' -101 hex 00000001\n"));
+  constexpr char kScript[] = R"(
+    wait "Companies"
+    tree started.txt
+    wait "Preferences"
+    click obj "ftab" "Connections"
+    click obj "ftab" "Web"
+    click obj "WebGenUser"
+    popup "Ann"
+    click obj "bOK"
+    gone "Preferences"
+    tree chosen.txt
+  )";
+  const auto hasCome = [](const char* file) { return std::filesystem::exists(ScriptFile(file)); };
+  for (const char* file : {"started.txt", "chosen.txt"}) std::filesystem::remove(ScriptFile(file));
+  ExpectCleanRun(RunClientWhile(
+      server, kScript, [=] { return hasCome("started.txt"); },
+      [=, this](pid_t) {
+        EXPECT_EQ(Get(fPort, "/ZvACTION/Who").body, ".");
+        for (const Patience patience; !hasCome("chosen.txt") && patience.Lasts();) Patience::Rest();
+        EXPECT_EQ(Get(fPort, "/ZvACTION/Who").body, "Ann.");
+      }));
+}
+
 TEST_F(WebServerTest, AsksTheMethodsOfTheDatabase) {
   std::ofstream(TestHomeFolder() + "/connection.txt")
       << "If ($1=\"/hello?a=b\")\nSend HTML text($5+\" from \"+$3)\nEnd if\nvCaller:=$5\n"

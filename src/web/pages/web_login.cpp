@@ -149,7 +149,11 @@ bool LogIn() {
 }  // namespace
 
 void BecomeDefaultWebUser() {
-  if (SetProcessUserToken(GetWebDefaultUserToken(), TokenUse::kForProcess)) return;
+  const Counted<VSecurityToken> user = GetWebDefaultUserToken();
+  // The server isn't asked without need: sessions answer without it, too.
+  const VSecurityToken* before = GetProcessUserToken(gProcesses.Current());
+  if (before && before->UserId() == user->UserId()) return;
+  if (SetProcessUserToken(user, TokenUse::kForProcess)) return;
   ReleaseProcessUserToken(gProcesses.Current());  // nobody, rather than the one before
   const Counted<VSecurityToken> guest(new VSecurityToken_Zv(kNoUser));
   std::ignore = SetProcessUserToken(guest, TokenUse::kForProcess);

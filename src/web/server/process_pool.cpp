@@ -97,13 +97,8 @@ void RunWebProcess(WebVisitor visitor, bool mayUseLanguage) {
   gWebServer.mostProcesses = std::max(gWebServer.mostProcesses, CountWebProcesses());
   state.mayUseLanguage = mayUseLanguage;
   state.visitor = std::move(visitor);
-  const VSecurityToken* atScreen = nullptr;  // when the process took its user
   do {
-    // Somebody else may have logged in at the program since. The server isn't asked without need:
-    // sessions answer without it, too.
-    const VSecurityToken* now = GetProcessUserToken(kApplicationProcessNumber);
-    const bool isOld = std::exchange(atScreen, now) != now || !user.userToken;
-    if (mayUseLanguage && HasServer() && isOld) BecomeDefaultWebUser();
+    if (mayUseLanguage && HasServer()) BecomeDefaultWebUser();
     HasServer() ? ServeVisitor() : RefuseVisitor();
     if (!HasServer()) EndIdleWebProcesses();  // which have lost it, too
     user.name = GetIndexedString(kWebConnectionText);
