@@ -1124,13 +1124,24 @@ TEST_F(WebSessionTest, SendsWhatMethodsWritePieceByPiece) {
   std::ofstream(TestHomeFolder() + "/half.txt") << "Send HTTP data(\"one \")\n$sum:=\"a\"+1\n";
   std::ofstream(TestHomeFolder() + "/whole.txt") << "Send HTTP data(\"one\")\nStop method\n";
   std::ofstream(TestHomeFolder() + "/nothing.txt") << "Send HTTP data(\"\")\n";
+  std::ofstream(TestHomeFolder() + "/photos.txt")
+      << "$quote:=Character(34)\n"
+         "Send HTML text(\"<img src=\"+$quote+\"/ZvACTION/Nothing\"+$quote+\">\")\n";
+  std::ofstream(TestHomeFolder() + "/late.txt")
+      << "$end:=Character(13)+Character(10)\nSend HTTP data(\"\")\n"
+         "Send HTTP data(\"Content-Type: text/plain\"+$end+$end+\"late\")\n";
   const ServerProcess server(Sample(SampleMethods() + "method \"Half\" from half.txt\n"
                                                       "method \"Whole\" from whole.txt\n"
-                                                      "method \"Nothing\" from nothing.txt\n"));
+                                                      "method \"Nothing\" from nothing.txt\n"
+                                                      "method \"Photos\" from photos.txt\n"
+                                                      "method \"Late\" from late.txt\n"));
   Play(server, [&](pid_t) {
     EXPECT_EQ(Get(fPort, "/ZvACTION/Half").status, 500) << "nobody takes it for the whole";
     EXPECT_EQ(Get(fPort, "/ZvACTION/Whole").body, "one");
     EXPECT_EQ(Get(fPort, "/ZvACTION/Nothing").status, 200);
+    const WebReply page = Open("/ZvMETHOD/Photos");
+    EXPECT_EQ(Get(fPort, Link(page, "src=\"", "")).body, "") << "nor the page around it";
+    EXPECT_EQ(Get(fPort, "/ZvACTION/Late").Field("Content-Type"), "text/plain");
     const WebReply reply = Open("/ZvMETHOD/Pieces");
     EXPECT_EQ(reply.body, "one two");
     EXPECT_EQ(reply.Field("X-Who"), "Ann");

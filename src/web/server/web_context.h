@@ -22,9 +22,10 @@ struct WebCredentials {
 // A reply that a method writes piece by piece.
 struct RawReply {
   bool hasBegun = false;
+  bool hasBytes = false;  // the first ones may be a head
   bool isChunked = false;
-  bool isBuffered = false;  // until its length is known
-  bool isCutOff = false;    // by an error in its method
+  bool isBuffered = true;  // until its length is known
+  bool isCutOff = false;   // by an error in its method
   std::string body;
 };
 

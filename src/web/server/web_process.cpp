@@ -120,12 +120,9 @@ int32_t WriteReplyData(std::string_view bytes, bool inChunks) {
   VWebContext* context = CurrentWebContext();
   if (!context) return 0;
   RawReply& raw = context->raw;
-  if (bytes.empty() && !raw.hasBegun) {  // a page without text is an answer, too
-    gWebProcess->pending.hasText = true;
-    return 0;
-  }
-  gWebProcess->replySent = true;
-  if (!std::exchange(raw.hasBegun, true)) BeginRawReply(*context, bytes, inChunks);
+  gWebProcess->replySent = raw.hasBegun = true;
+  if (bytes.empty()) return gWebProcess->sendResult;  // an empty page is an answer, too
+  if (!std::exchange(raw.hasBytes, true)) BeginRawReply(*context, bytes, inChunks);
   if (raw.isBuffered) {
     raw.body += bytes;
     return 0;
