@@ -184,6 +184,21 @@ TEST_F(WebServerTest, BrowsersGetHeadersInTheirCharacters) {
   });
 }
 
+// Texts are too short for some pages.
+TEST_F(WebServerTest, PagesInBlobsKeepTheirLetters) {
+  std::ofstream(TestHomeFolder() + "/own.txt") << "Text to BLOB(\"Zo\xC3\xAB \";vPage;3)\n"
+                                                  "Text to BLOB(\"\xC3\xA9\";vPage;3;*)\n"
+                                                  "Send HTML BLOB(vPage;Subtext($1;2))\n";
+  std::ofstream(TestHomeFolder() + "/sent.txt")
+      << "Declare BLOB(vPage)\nGet HTTP body(vPage)\nSend HTML BLOB(vPage;\"text/html\")\n";
+  Serve(ServerProcess(Sample("method \"Own\" from own.txt\nmethod \"Sent\" from sent.txt\n")),
+        [&](pid_t) {
+          EXPECT_EQ(Get(fPort, "/ZvACTION/Own/text/html").body, "Zo\xEB \xE9");
+          EXPECT_EQ(Get(fPort, "/ZvACTION/Own/text/xml").body, "Zo\xC3\xAB \xC3\xA9");
+          EXPECT_EQ(Post(fPort, "/ZvACTION/Sent", "Zo\xC3\xAB").body, "Zo\xEB") << "UTF-8";
+        });
+}
+
 TEST_F(WebServerTest, LetsInWhoHasAPassword) {
   std::ofstream(TestHomeFolder() + "/shared.txt")
       << "If (Undefined(<>vShared))\nSend HTML text(\"untouched\")\nEnd if\n";

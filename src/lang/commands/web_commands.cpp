@@ -125,7 +125,9 @@ void SendBlob(CommandParams& params) {
   std::string bytes =
       blob ? std::string(*blob, static_cast<size_t>(GetHandleSize(blob))) : std::string();
   const std::string_view type = ArgText(params, 2);
-  if (IsPageType(type)) bytes = ReadForeignPage(bytes);
+  // What methods have put together is in the program's set, as their texts are.
+  const bool isForeign = IsPageType(type) && (IsUtf8Text(bytes) || !IsInUtf8(bytes));
+  if (isForeign) bytes = ReadForeignPage(bytes);
   ChooseText(std::move(bytes), type, UseOfPage(params, 3));
 }
 

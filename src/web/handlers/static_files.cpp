@@ -93,18 +93,6 @@ CachedPage FindFresh(const std::string& key, std::string_view url) {
   return cached;
 }
 
-// XML is in UTF-8, unless its first line says otherwise.
-bool IsInUtf8(std::string_view xml) {
-  constexpr std::string_view kName = "encoding=";
-  const std::string_view declaration =
-      xml.starts_with("<?xml") ? xml.substr(0, xml.find("?>")) : std::string_view();
-  const size_t start = declaration.find(kName);
-  if (start == declaration.npos) return true;
-  std::string_view set = declaration.substr(start + kName.size());
-  if (!set.empty()) set.remove_prefix(1);  // the quotation mark
-  return EqualIgnoringCase(set.substr(0, 5), "utf-8");
-}
-
 // The next one may show other values.
 int32_t SendExpanded(const std::string& page, std::string_view type) {
   const bool isUtf8 = type != kHtmlType && IsInUtf8(page);
@@ -158,6 +146,17 @@ int32_t WebSendPageFile(std::string_view url) {
 
 bool IsPageType(std::string_view contentType) {
   return contentType == kHtmlType || contentType == "text/xml" || contentType == "text/xsl";
+}
+
+bool IsInUtf8(std::string_view xml) {
+  constexpr std::string_view kName = "encoding=";
+  const std::string_view declaration =
+      xml.starts_with("<?xml") ? xml.substr(0, xml.find("?>")) : std::string_view();
+  const size_t start = declaration.find(kName);
+  if (start == declaration.npos) return true;
+  std::string_view set = declaration.substr(start + kName.size());
+  if (!set.empty()) set.remove_prefix(1);  // the quotation mark
+  return EqualIgnoringCase(set.substr(0, 5), "utf-8");
 }
 
 int32_t WebSendText(std::string_view text, std::string_view contentType) {

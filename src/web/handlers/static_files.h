@@ -15,5 +15,7 @@ int32_t WebSendPageFile(std::string_view url);
 // A text or file that a method sends. Pages are in the program's set, and their tags are expanded.
 int32_t WebSendText(std::string_view text, std::string_view contentType);
 bool IsPageType(std::string_view contentType);
+// XML is, unless its first line says otherwise.
+bool IsInUtf8(std::string_view xml);
 
 }  // namespace zv
