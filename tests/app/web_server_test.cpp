@@ -190,7 +190,7 @@ TEST_F(WebServerTest, PagesInBlobsKeepTheirLetters) {
                                                   "Text to BLOB(\"\xC3\xA9\";vPage;3;*)\n"
                                                   "Send HTML BLOB(vPage;Subtext($1;2))\n";
   std::ofstream(TestHomeFolder() + "/sent.txt")
-      << "Declare BLOB(vPage)\nGet HTTP body(vPage)\nSend HTML BLOB(vPage;\"text/html\")\n";
+      << "Declare BLOB(vPage)\nGet HTTP body(vPage)\nSend HTML BLOB(vPage;\"sent.html\")\n";
   Serve(ServerProcess(Sample("method \"Own\" from own.txt\nmethod \"Sent\" from sent.txt\n")),
         [&](pid_t) {
           EXPECT_EQ(Get(fPort, "/ZvACTION/Own/text/html").body, "Zo\xEB \xE9");

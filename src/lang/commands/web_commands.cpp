@@ -104,10 +104,6 @@ void SendFile(CommandParams& params) {
 }
 
 void ChooseText(std::string text, std::string_view type, PageUse use) {
-  constexpr size_t kLongestType = 63;
-  type = type.substr(0, kLongestType);
-  // A name says by its end what it is.
-  if (type.find('.') != type.npos) type = WebLookupContentType(type).type;
   gWebProcess->pending = {
       .hasText = true, .text = std::move(text), .contentType = std::string(type)};
   SetOK(ServeChosenPage(use));
@@ -124,7 +120,10 @@ void SendBlob(CommandParams& params) {
   const Handle blob = GetArgumentBlob(params, 1);
   std::string bytes =
       blob ? std::string(*blob, static_cast<size_t>(GetHandleSize(blob))) : std::string();
-  const std::string_view type = ArgText(params, 2);
+  constexpr size_t kLongestType = 63;
+  std::string_view type = ArgText(params, 2).substr(0, kLongestType);
+  // A name says by its end what it is.
+  if (type.find('.') != type.npos) type = WebLookupContentType(type).type;
   // What methods have put together is in the program's set, as their texts are.
   const bool isForeign = IsPageType(type) && (IsUtf8Text(bytes) || !IsInUtf8(bytes));
   if (isForeign) bytes = ReadForeignPage(bytes);
