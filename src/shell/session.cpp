@@ -38,7 +38,11 @@ void RunExitMethod(bool) {
   const std::function<void()> method =
       gDatabaseIsOpen ? FindDatabaseMethod(DatabaseMethod::kExit) : nullptr;
   if (!method) return;
-  gSession.exitProcess = StartProcess({.main = method, .name = "Exit"});
+  const auto main = [method] {
+    gSession.exitProcess = gProcesses.Current();
+    method();
+  };
+  gSession.exitProcess = StartProcess({.main = main, .name = "Exit"});
   const uint32_t serial = GetTaskUserUniqueId(gSession.exitProcess);
   if (serial != 0) WaitYielding([&] { return HasEnded(gSession.exitProcess, serial); });
   gSession.exitProcess = 0;
@@ -48,7 +52,8 @@ void RunExitMethod(bool) {
 bool IsAtWork(ProcessNumber process) {
   const TaskUser* user = GetTaskUser(process);
   const ProcessState state = GetProcessState(process);
-  return user && (user->kind > 0 || user->kind == kApplicationProcess) &&
+  return user && process != gSession.quittingProcess &&
+         (user->kind > 0 || user->kind == kApplicationProcess) &&
          (state == kProcessRuns || state == kProcessWaitsForIO);
 }
 

@@ -13,8 +13,9 @@ struct Session {
   bool reopenRequested = false;  // and another database follows
   bool serverIsLost = false;     // the user gave up on it: nothing can be saved
   bool isShuttingDown = false;
-  bool mayProcessEnd = false;     // the application process, which ends last
-  ProcessNumber exitProcess = 0;  // runs the exit method
+  bool mayProcessEnd = false;         // the application process, which ends last
+  ProcessNumber exitProcess = 0;      // runs the exit method
+  ProcessNumber quittingProcess = 0;  // its method has said so, and has no work behind that
 };
 inline constinit Session gSession;
 

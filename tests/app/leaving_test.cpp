@@ -135,15 +135,23 @@ TEST_F(LeavingTest, QuittingEndsTheMethodsThatWaitBehind) {
   EXPECT_FALSE(Has(server, "went on"));
 }
 
-// Half of its work would be stored. Nobody answers it any more, though.
+// Half of its work would be stored. Nobody answers it any more, though, and what comes behind
+// "Quit program" was never begun.
 TEST_F(LeavingTest, QuittingLetsAMethodFinishItsWork) {
-  const std::string work =
-      "While (Not(Must stop))\nQuery([Things];[Things]ID;=;1)\nEnd while\n"
-      "Create record([Things])\n[Things]Name:=\"finished\"\nSave record([Things])\n" +
-      WaitAndGoOn("Confirm(\"Keep them?\";\"Keep\";\"Delete\")");
+  const auto workAnd = [](const char* wait) {
+    return "While (Not(Must stop))\nQuery([Things];[Things]ID;=;1)\nEnd while\n"
+           "Create record([Things])\n[Things]ID:=3\n[Things]Name:=\"finished\"\n"
+           "Save record([Things])\n" +
+           WaitAndGoOn(wait);
+  };
+  const std::string start = "$p:=New process(\"Main\";0;\"Main\")\n",
+                    quit = WaitAndGoOn(
+                        "Quit program\nFor ($i;1;20)\n"
+                        "Query([Things];[Things]ID;=;1)\nEnd for");
   const std::vector<Method> ways[] = {
-      {{"Startup", "$p:=New process(\"Main\";0;\"Main\")\nQuit program\n"}, {"Main", work}},
-      {{"Startup", "$p:=New process(\"Main\";0;\"Main\")\n" + work}, {"Main", "Quit program\n"}}};
+      {{"Startup", start + quit}, {"Main", workAnd("Add record([Things])")}},
+      {{"Startup", start + workAnd("Confirm(\"Keep them?\";\"Keep\";\"Delete\")")},
+       {"Main", quit}}};
   for (const std::vector<Method>& methods : ways) {
     SCOPED_TRACE(methods[0].text);
     ServerProcess server(Database(methods));

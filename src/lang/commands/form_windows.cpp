@@ -16,6 +16,7 @@
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/draw/draw_port.h"
 #include "shell/app_window.h"
+#include "shell/session.h"
 #include "toolbox/core/run_state.h"
 #include "toolbox/core/window_host.h"
 #include "toolbox/screen/window_help.h"
@@ -135,6 +136,9 @@ void UseWindowType(int16_t type, ProcessWindowOptions& options) {
 bool MayWaitWithForm(const CommandParams& params) {
   constexpr int16_t kWhileDrawingError = 79;
   const bool hasUser = !CurrentTaskUser()->isWeb || gBrowserHost.ShowsForms();
+  // Nobody answers it on the way out. The exit method goes on without.
+  if (gSession.quitRequested && gProcesses.Current() != gSession.exitProcess)
+    gProcesses.RequestStop(gProcesses.Current());
   if (gProcesses.MustStop() || !hasUser) return false;
   if (!IsProcessDrawing(gProcesses.Current())) return true;
   RaiseError(params, kWhileDrawingError);

@@ -124,7 +124,10 @@ void CurrentUser(CommandParams& params) {
   SetResultText(params, gUserHost.Identity(gProcesses.Current()).name.View());
 }
 
-void Quit(CommandParams&) { QuitSession(); }
+void Quit(CommandParams&) {
+  gSession.quittingProcess = gProcesses.Current();
+  QuitSession();
+}
 
 // --- The running method ---
 

@@ -228,6 +228,7 @@ void DialogRun::Handle(const NavCBRec& record) {
   if (event.what == kNullEvent) {
     // The dialog ends with its process.
     if (gProcesses.MustStop()) NavCustomControl(record.context, kNavCtlCancel);
+    gProcesses.Delay(gProcesses.Current(), 1);  // it isn't at work
     gProcesses.Yield();
     return;
   }
