@@ -338,6 +338,17 @@ TEST_F(LeavingTest, NobodyIsAskedAboutARecordThatIsAsItWas) {
   )steps");
 }
 
+// Meanwhile the list that showed in its window closes.
+TEST_F(LeavingTest, TheExitMethodGoesOnBehindAForm) {
+  ServerProcess server(Database({{"Startup", "$p:=New process(\"Main\";0;\"Main\")\n"},
+                                 {"Main", "Delay process(Current process;90)\nQuit program\n"},
+                                 {"Exit",
+                                  "Add record([Things])\nCreate record([Things])\n"
+                                  "[Things]Name:=\"went on\"\nSave record([Things])\n"}}));
+  ExpectCleanRun(server, "wait \"Things\"\n");
+  EXPECT_TRUE(Has(server, "went on"));
+}
+
 TEST_F(LeavingTest, TheExitMethodGetsItsAnswers) {
   ServerProcess server(Database({{"Exit",
                                   "Confirm(\"Is all done?\")\n"

@@ -13,6 +13,7 @@
 #include "forms/model/records/form_lookup.h"
 #include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/open_entries.h"
 #include "forms/runtime/entry/record_leaving.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/entry/standard_actions.h"
@@ -207,7 +208,7 @@ LoopedEntry::~LoopedEntry() {
   InvalWindowBounds(fWindow);
   fLeftChanged.reset();
   fLists.reset();
-  if (fBefore) fBefore->window.Attach();
+  if (IsOpenEntry(fBefore)) fBefore->window.Attach();
   fMethod.reset();
   if (!hasUserLeft) return;
   // What the user has stored in a transaction of the method is kept only if that validates it.

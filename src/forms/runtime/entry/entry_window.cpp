@@ -29,6 +29,7 @@ saisierec* EntryOfWindow(WindowRef window) {
 }
 
 const std::vector<saisierec*>& OpenEntries() { return gOpenEntries; }
+bool IsOpenEntry(const saisierec* entry) { return std::ranges::count(gOpenEntries, entry) > 0; }
 bool ShowsForm(ProcessNumber process) {
   return std::ranges::any_of(gOpenEntries, [process](saisierec* entry) {
     return GetProcessOfWindow(entry->GetEntryWindow()) == process;

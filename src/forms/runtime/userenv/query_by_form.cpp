@@ -11,6 +11,7 @@
 #include "forms/model/runtime/element_text.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_loop.h"
+#include "forms/runtime/entry/open_entries.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/userenv/field_masks.h"
 #include "forms/runtime/userenv/searched_value.h"
@@ -264,7 +265,7 @@ bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines,
     RecordEntrySendMessage(form, kFormClosed);
     if (form.hasUserLeft) EndRunningMethod();
   }
-  if (shown) {
+  if (IsOpenEntry(shown)) {
     shown->window.Attach();
     shown->window.Invalidate();
   }
