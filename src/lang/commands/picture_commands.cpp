@@ -130,7 +130,9 @@ void CreateThumbnail(CommandParams& params) {
   const OwnedHandle picture = PictureOf(params, 1);
   const bool isMade =
       picture && AssignPicture(params, 2, MakeThumbnail(AsPicture(picture), ReadThumbnail(params)));
-  if (!picture) return AssignToArgument(params, 2, nullptr, kZvPicture);  // also in a field
+  // Not for an empty variable: it may be a photo that wasn't read.
+  if (!picture && params.args[0].kind == CommandArgument::kField)
+    return AssignToArgument(params, 2, nullptr, kZvPicture);
   // In a loop through records it would still hold the one before.
   if (!isMade) EmptyVariableArgument(params, 2, kZvPicture);
 }

@@ -240,9 +240,12 @@ TEST_P(SampleMethodsTest, CarryPhotosFromFormatToFormat) {
     const uint32_t wall = image.Row(2)[2];
     EXPECT_GT(wall & 0xFF, wall >> 16 & 0xFF) << "it is blue";
   }
-  EXPECT_EQ(ErrorOf("Declare picture(none)\nCreate thumbnail(none;[People]Photo)\n"
+  EXPECT_EQ(ErrorOf("Load picture(\"nowhere.png\";none)\nCreate thumbnail(none;[People]Photo)\n"
+                    "kept:=Picture size([People]Photo)\n"
+                    "Create record([Overviews])\nCreate thumbnail([Overviews]Page_;[People]Photo)\n"
                     "left:=Picture size([People]Photo)"),
             0);
+  EXPECT_GT(Number("kept"), 0) << "the thumbnail, when there was no file";
   EXPECT_EQ(Number("left"), 0) << "the thumbnail of a photo that is gone";
 }
 
