@@ -78,6 +78,14 @@ std::string TypeIntoName(int row) {
   return click + click + "key cmd+a\n";
 }
 
+// The item "Run" of the menu "Do", which shows with this form alone, runs the method "Other".
+std::string WithMenuOf(const std::string& form) {
+  std::string database = kDatabase;
+  database.insert(database.find("user 1"),
+                  "menubar 1\nmenu \"Do\"\nitem \"Run\" method \"Other\"\n");
+  return database.insert(database.find("from " + form), "menubar 1 ");
+}
+
 class RecordButtonsTest : public testing::Test {
  protected:
   using Files = std::vector<std::pair<std::string, std::string>>;
@@ -145,6 +153,33 @@ Order by([Firms]Name;<)
   EXPECT_TRUE(ReadScriptFile("left.png") == ReadScriptFile("again.png"));
 }
 
+// Without the click that would leave the row.
+TEST_F(RecordButtonsTest, AndMenusOfAnEntryShowTheRowThatTheyAddWhileAnotherIsTypedIn) {
+  const std::string database = WithMenuOf("firm.form");
+  const std::string click = "click \"Entry\" 90 210\nidle 60\n";
+  const std::string clickBelow = "click \"Entry\" 90 290\nidle 60\n";
+  for (const std::string choose : {"click obj \"bTry\"\n", "menu \"Do\" \"Run\"\n"}) {
+    const std::string dump =
+        Work("click obj \"Name\" 1 x2\nwait \"Entry for Firms\"\n" + click + click +
+                 "key cmd+a\ntype \"Anna\"\n" + choose + "idle 10\npng added.png\n" + clickBelow +
+                 "png clicked.png\nclick obj \"bOK\"\nwait \"Firms: 3 of 3\"\n",
+             {{"people.form", RowsToTypeIn("")},
+              {"firm.form", kEntry + std::string("subform People at 10,200 250x100 table=People\n"
+                                                 "method bTry <<\nOther\n>>\n")},
+              {"other.txt", R"(
+Create record([People])
+[People]ID:=4
+[People]Name:="Dan"
+[People]Firm:=[Firms]ID
+Save record([People])
+Relate many([Firms])
+)"}},
+             database.c_str());
+    EXPECT_TRUE(Has(dump, "(1, \"Anna\", 1, ") && Has(dump, "(4, \"Dan\", 1, ")) << dump;
+    EXPECT_TRUE(ReadScriptFile("added.png") == ReadScriptFile("clicked.png")) << choose;
+  }
+}
+
 // The rows around the typed one are those from before the search.
 TEST_F(RecordButtonsTest, DeleteNoRowThatIsNotShown) {
   const std::string dump =
@@ -207,16 +242,13 @@ Save record([People])
 
 // Also when its form was open before, or others have changed it since it was highlighted.
 TEST_F(RecordButtonsTest, InMenusChangeTheHighlightedRow) {
-  std::string database = kDatabase;
-  database.insert(database.find("user 1"),
-                  "menubar 1\nmenu \"Do\"\nitem \"Raise\" method \"Other\"\n");
-  database.insert(database.find("from people.form"), "menubar 1 ");
+  const std::string database = WithMenuOf("people.form");
   const std::string open = "click obj \"Name\" 2 x2\nwait obj \"bOK\"\nkey escape\n";
   for (const auto& [before, bob] :
        {std::pair(open, "\"Bob\", 1, 18)"), {"click obj \"Name\" 2\npause\n", "\"Bob\", 1, 60)"}}) {
     const std::string dump =
         Work(ExecuteMethod("Show") + before +
-                 "wait obj \"Name\" 2\nidle 10\nmenu \"Do\" \"Raise\"\nidle 20\nkey escape\n",
+                 "wait obj \"Name\" 2\nidle 10\nmenu \"Do\" \"Run\"\nidle 20\nkey escape\n",
              {{"people.form", kRows},
               {"other.txt", "[People]Hours:=[People]Hours+10\nSave record([People])\n"},
               {"take.txt",

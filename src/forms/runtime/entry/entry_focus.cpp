@@ -119,6 +119,10 @@ bool EntryFocus::SaveEnteredRow() {
   return !list || list->GetEnteredRow() == kNoRow || list->SaveCurrentRecord();
 }
 
+void EntryFocus::LeaveOldRows() {
+  if (EntryList* list = fEntry.entryDone ? nullptr : GetHighlightList()) list->LeaveOldRows();
+}
+
 bool EntryFocus::IsEnteredRowChanged() const {
   EntryList* subform = GetFocusedSubform();
   if (!subform || subform->GetEnteredRow() == kNoRow) return false;
