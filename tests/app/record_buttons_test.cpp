@@ -258,6 +258,18 @@ TEST_F(RecordButtonsTest, InMenusChangeTheHighlightedRow) {
   }
 }
 
+// In the main window, too, where several can be highlighted, and behind a record that was open.
+TEST_F(RecordButtonsTest, InMenusOfTheMainListChangeTheHighlightedRows) {
+  const std::string database = WithMenuOf("firms.form");
+  const std::string dump = Work(
+      "click obj \"Name\" 2 x2\nwait \"Entry for Firms\"\nclick obj \"bCancel\"\n"
+      "wait \"Firms: 3 of 3\"\nclick obj \"Name\" 2\nmenu \"Do\" \"Run\"\nidle 20\n",
+      {{"other.txt",
+        "Use set(\"UserSet\")\n[Firms]Hours:=[Firms]Hours+10\nSave record([Firms])\n"}},
+      database.c_str());
+  EXPECT_TRUE(Has(dump, "(2, \"Avila\", 12)")) << dump;
+}
+
 // Where several can be highlighted, none is the current record, and another one isn't meant. A loop
 // through all of them works as long as none is highlighted.
 TEST_F(RecordButtonsTest, OfAListDeleteNoOtherRowThanTheHighlightedOnes) {

@@ -14,6 +14,7 @@
 #include "data/records/selection_moves.h"
 #include "data/records/user_set.h"
 #include "data/structure/method_list.h"
+#include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/userenv/character_map.h"
@@ -36,6 +37,7 @@
 #include "shell/clipboard_window.h"
 #include "shell/common_commands.h"
 #include "shell/menu_bar.h"
+#include "shell/menus/database_menus.h"
 #include "shell/preferences/preferences_dialog.h"
 #include "shell/session.h"
 #include "shell/windows_menu.h"
@@ -391,6 +393,8 @@ void UserEnvironmentMenuCommand(int32_t command) {
     RunEditCommand(command);
   } else if (MenuOfCommand(command) == kToolsMenu) {
     ChoosePluginMenuItem(ItemOfCommand(command), kOwnTools);
+  } else if (ShowsList() && IsMenuOfForm(MenuOfCommand(command))) {
+    RecordEntryHandleEvent(*GetUserList(), {.what = kFormMenu, .message = command});
   }
 }
 
