@@ -55,6 +55,7 @@ class VDBTableContext : public VObject, public IRefCountable {
 
   // Of a subtable; else nowhere.
   virtual SubtablePlace GetOwner() { return {}; }
+  bool AreSubrecords() { return GetOwner().owner != nullptr; }
 
  protected:
   VDBTableContext(TableDefinition definition, int16_t ownerTable)

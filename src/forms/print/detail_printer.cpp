@@ -130,7 +130,7 @@ bool LoadRow(VDBTableContext& records, int32_t row, FollowRelations follow) {
   DatabaseErrorValue() = 0;
   const bool isThere = records.LoadRecordAt(row, follow);
   if (DatabaseErrorValue() != 0) StopPrinting();
-  return isThere && (records.GetOwner().owner || !IsStandIn(*StateOfTable(records.OwnerTable())));
+  return isThere && (records.AreSubrecords() || !IsStandIn(*StateOfTable(records.OwnerTable())));
 }
 
 bool HasObjects(VPrintingFormContext& form, PrintBand band) {
@@ -411,7 +411,7 @@ void DetailPrinter::PrintSubform(const SubformRecord& subform, const int16_t* bo
     const int32_t before = records.GetPosition();
     {
       std::optional<WalkedSelection> selection;
-      if (!records.GetOwner().owner && MayUseRelatedRecords(rows))
+      if (!records.AreSubrecords() && MayUseRelatedRecords(rows))
         selection.emplace(*StateOfTable(records.OwnerTable()));
       if (selection)
         fPages.forms.back().returnsTo = [&](int32_t record) {
@@ -439,7 +439,7 @@ bool DetailPrinter::LoadRowWithItsLists(VPrintingFormContext& rows, int32_t row)
   VDBTableContext& records = *rows.GetTableContext();
   if (WalkedSelection* selected = fPages.forms.back().rows) std::ignore = selected->Take(row);
   if (!LoadRow(records, row, {.manyToOne = MayUseRelatedRecords(rows)})) return false;
-  if (records.GetOwner().owner) return true;  // nothing names subrecords
+  if (records.AreSubrecords()) return true;  // nothing names subrecords
   const TableSet lists = ListTablesInRows();
   LoadContext context;
   for (int16_t table = 1; table <= CountTables(); ++table)

@@ -127,7 +127,7 @@ bool EntryFocus::IsEnteredRowChanged() const {
   EntryList* subform = GetFocusedSubform();
   if (!subform || subform->GetEnteredRow() == kNoRow) return false;
   VDBTableContext& records = *subform->Context().GetTableContext();
-  const bool hasFormsOwnAside = !records.GetOwner().owner;  // subrecords have no related ones
+  const bool hasFormsOwnAside = !records.AreSubrecords();  // subrecords have no related ones
   if (hasFormsOwnAside && AreRecordsAsideModified()) return true;
   const TableState& state = *StateOfTable(records.OwnerTable());
   return state.record == kNewRecord || state.isModified ||

@@ -15,9 +15,8 @@ EntryList* ListOfSubform(VFormObject* object) {
 
 int32_t PlaceOfEnteredRow(EntryList& list) {
   VDBTableContext& records = *list.Context().GetTableContext();
-  if (list.GetEnteredRow() == kNoRow || records.GetOwner().owner) return list.GetEnteredRow();
-  const int32_t row =
-      records.FindPosition({.record = StateOfTable(records.OwnerTable())->record});
+  if (list.GetEnteredRow() == kNoRow || records.AreSubrecords()) return list.GetEnteredRow();
+  const int32_t row = records.FindPosition({.record = StateOfTable(records.OwnerTable())->record});
   return row >= 0 ? row : list.GetEnteredRow();
 }
 

@@ -100,7 +100,7 @@ void TakeRelatedRecords(saisierec& entry, int32_t event, const EventTakers& take
 // highlighted others.
 void LeaveToHighlighted(EntryList* list, std::list<NoRecordInTurn>& none) {
   VDBTableContext* rows = list ? list->Context().GetTableContext() : nullptr;
-  if (!rows || rows->GetOwner().owner || list->IsHighlightEmpty()) return;
+  if (!rows || rows->AreSubrecords() || list->IsHighlightEmpty()) return;
   const TableState& state = *StateOfTable(rows->OwnerTable());
   const bool isInHand = rows->GetRecordBuffer() != nullptr;
   if (isInHand && (state.record < 0 || state.isModified || IsEnteredRecord(state) ||

@@ -35,7 +35,7 @@ void ForEachShownHighlight(VFormListContext& list, Visit visit) {
 
 VUserSet* VFormListContext::GetHighlightSet() {
   VDBTableContext* records = GetTableContext();
-  if (!records || records->GetOwner().owner) return nullptr;
+  if (!records || records->AreSubrecords()) return nullptr;
   TableState* state = StateOfTable(records->OwnerTable());
   return state ? state->userSet.get() : nullptr;
 }
@@ -103,7 +103,7 @@ void VFormListContext::HighlightRow(int32_t row, RowClick how, bool runEvents) {
   ExecuteEvent(kEventClick);
   // Its methods have had the record. Others may change it until it is entered or opened.
   VDBTableContext* records = GetTableContext();
-  if (highlightMode != HighlightMode::kOne || !records || records->GetOwner().owner) return;
+  if (highlightMode != HighlightMode::kOne || !records || records->AreSubrecords()) return;
   LendCurrentRecord(*StateOfTable(records->OwnerTable()));
   ReleaseRelatedLocks(records->OwnerTable());
 }
@@ -142,7 +142,7 @@ void VFormListContext::HighlightOne(int32_t row, RowClick how, bool& changed) {
 void VFormListContext::LoadHighlighted() {
   VDBTableContext* records = GetTableContext();
   const bool hasOne = highlightMode == HighlightMode::kOne && fHighlightedRow != kNoRow;
-  if (!records || records->GetOwner().owner || !hasOne) return;
+  if (!records || records->AreSubrecords() || !hasOne) return;
   // A method may have left one that the list doesn't show.
   const TableState& state = *StateOfTable(records->OwnerTable());
   const bool mayGo = !GetOwner() && state.record >= 0 && !state.isModified;
@@ -164,7 +164,7 @@ bool VFormListContext::LoadRowForMethods(int32_t row) {
 // No row is highlighted. Methods would take what the one before has led to for that of a row.
 void VFormListContext::UnloadRelatedToNone() {
   VDBTableContext& records = *GetTableContext();
-  if (records.GetOwner().owner || records.GetRecordBuffer()) return;
+  if (records.AreSubrecords() || records.GetRecordBuffer()) return;
   const RelatedRecordsStay formsOwn(TableOfFormAround());
   LoadRecord(kNoRecord, records.OwnerTable(), {.manyToOne = true});
 }

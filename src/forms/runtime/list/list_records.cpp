@@ -259,7 +259,7 @@ bool RecordEntryOpenChildEntry(saisierec& entry, VDBTableContext& records,
   entry.child.SetChanging(true);
   saisierec& child = *entry.child;
   child.modifyAllowed = settings.modify;
-  child.isSubrecordEntry = records.GetOwner().owner != nullptr;
+  child.isSubrecordEntry = records.AreSubrecords();
   child.isNewRecordEntry = settings.isNew;
   child.showScrollBars = settings.framed;
   child.startPage = settings.page;

@@ -67,7 +67,7 @@ bool VFormListContext::FollowSelection(ScrollRequest& scroll) {
 void VFormListContext::FollowHighlightedRecord() {
   VDBTableContext& records = *GetTableContext();
   const RecordBuffer* buffer = records.GetRecordBuffer();
-  if (!buffer || records.GetOwner().owner || fEnteredRow != kNoRow) return;
+  if (!buffer || records.AreSubrecords() || fEnteredRow != kNoRow) return;
   const bool isStored = !StateOfTable(records.OwnerTable())->isModified;
   const uint32_t changes = (CountFieldChanges(*buffer) + (buffer->serial << 16)) * 2 + isStored;
   if (std::exchange(fHighlightedChanges, changes) != changes) InvalidateRow(fHighlightedRow);
@@ -76,7 +76,7 @@ void VFormListContext::FollowHighlightedRecord() {
 // Where only a record was added or deleted, the list stays at its neighbours.
 bool VFormListContext::FollowOtherSelection() {
   VDBTableContext& records = *GetTableContext();
-  if (records.GetOwner().owner) return false;
+  if (records.AreSubrecords()) return false;
   const int32_t others = StateOfTable(records.OwnerTable())->otherSelections;
   return std::exchange(fOtherSelections, others) != others;
 }

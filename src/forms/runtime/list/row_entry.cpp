@@ -38,7 +38,7 @@ void SetDefaultValuesOfRow(VFormListContext& list) {
 
 // Its methods may look for others of the table, say, to count them.
 void KeepRowDuring(VDBTableContext& records, const std::function<void()>& methods) {
-  if (records.GetOwner().owner) return methods();
+  if (records.AreSubrecords()) return methods();
   TableState& state = *StateOfTable(records.OwnerTable());
   TableSet own;
   own.Add(state.table);
@@ -69,7 +69,7 @@ bool VFormListContext::EnterRow(int32_t row) {
   row = records->FindPosition(record);  // methods may have moved it
   SetFormsOwnAside();
   const bool isLoaded = StartOwnTransaction() && records->LoadRecordAt(row, {.manyToOne = true}) &&
-                        (records->GetOwner().owner || !DropRecordThatIsGone(records->OwnerTable()));
+                        (records->AreSubrecords() || !DropRecordThatIsGone(records->OwnerTable()));
   if (!isLoaded) fFormsOwn.reset();
   if (isLoaded) {
     fEnteredRecordSerial = GetContextRecordSerial(*records);
@@ -88,8 +88,7 @@ bool VFormListContext::EnterRow(int32_t row) {
     InvalidateRow(row);
   }
   fEnteringRow = kNoRow;
-  if (isLoaded && !records->GetOwner().owner &&
-      StateOfTable(records->OwnerTable())->lockedByOther) {
+  if (isLoaded && !records->AreSubrecords() && StateOfTable(records->OwnerTable())->lockedByOther) {
     const auto nesting = MessagesMayCome(*this);
     ShowRecordLockedAlert(records->OwnerTable());  // nothing can be typed there
   }
@@ -107,7 +106,7 @@ ListsOfForm VFormListContext::ListsAround() const {
   GetOwner()->ForEachObject([&lists](VFormObject& object) {
     EntryList* list = ListOfSubform(&object);
     VDBTableContext* records = list ? list->Context().GetTableContext() : nullptr;
-    if (records && !records->GetOwner().owner) lists.listed.Add(records->OwnerTable());
+    if (records && !records->AreSubrecords()) lists.listed.Add(records->OwnerTable());
     return false;
   });
   return lists;
@@ -115,7 +114,7 @@ ListsOfForm VFormListContext::ListsAround() const {
 
 void VFormListContext::SetFormsOwnAside() {
   fFormsOwn.reset();
-  if (GetOwner() && !GetTableContext()->GetOwner().owner)
+  if (GetOwner() && !GetTableContext()->AreSubrecords())
     fFormsOwn = std::make_unique<RelatedRecordsAside>(GetTableContext()->OwnerTable(), GetOwner(),
                                                       ListsAround());
 }
@@ -126,7 +125,7 @@ void VFormListContext::KeepChangesOfRow() {
 
 bool VFormListContext::IsRecordMoved() const {
   VDBTableContext& records = *GetTableContext();
-  return GetOwner() && !records.GetOwner().owner &&
+  return GetOwner() && !records.AreSubrecords() &&
          IsMovedFrom(records.OwnerTable(), TableOfFormAround()->number);
 }
 
@@ -197,7 +196,7 @@ bool VFormListContext::EndRowEntry(bool save) {
   GetTableContext()->UnloadRecord(true);
   // Those of a subform's row go with it, and its form has its own ones back.
   if (!save && !GetOwner()) fEarlierChanges.BringBackRelated(GetTableContext()->OwnerTable());
-  if (!GetTableContext()->GetOwner().owner) ReleaseRelatedLocks(GetTableContext()->OwnerTable());
+  if (!GetTableContext()->AreSubrecords()) ReleaseRelatedLocks(GetTableContext()->OwnerTable());
   fFormsOwn.reset();
   if (!GetOwner()) UnloadRelatedToNone();
   AttachRowObjects(false);
@@ -242,7 +241,7 @@ bool VFormListContext::LeaveFocusedObject(bool validate) {
 bool VFormListContext::SaveCurrentRecord() {
   VDBTableContext* records = GetTableContext();
   EntryHost* host = GetInputContext();
-  if (!records || records->GetOwner().owner || (host && !host->MayModify())) return true;
+  if (!records || records->AreSubrecords() || (host && !host->MayModify())) return true;
   const int16_t table = records->OwnerTable();
   const TableState& state = *StateOfTable(table);
   if (!state.buffer) return true;
@@ -293,7 +292,7 @@ bool VFormListContext::AddRowInPlace() {
   if (GetOwner() && entry && entry->entryDone) return false;
   // Where nothing could be typed, as in browsers, an empty record would be stored at once.
   const int16_t table = records->OwnerTable();
-  const bool isFilledOnce = !records->GetOwner().owner &&
+  const bool isFilledOnce = !records->AreSubrecords() &&
                             MayAccessRecords(table, RecordAccess::kCreate) &&
                             !MayAccessRecords(table, RecordAccess::kModify);
   if (gBrowserHost.ShowsForms() || isFilledOnce || !FirstEnterableInRow(CountRecords()))
@@ -307,7 +306,7 @@ bool VFormListContext::AddRowInPlace() {
       const RelatedRecordsStay formsOwn(TableOfFormAround());
       if (!records->CreateRecord([this] { SetDefaultValuesOfRow(*this); })) return false;
     }
-    if (!records->GetOwner().owner) added.record = StateOfTable(records->OwnerTable())->record;
+    if (!records->AreSubrecords()) added.record = StateOfTable(records->OwnerTable())->record;
     SetFormsOwnAside();
     FormEventStopped() = false;
     ExecuteTableMethod(kEventLoad);
@@ -325,7 +324,7 @@ bool VFormListContext::AddRowInPlace() {
   // The methods may have sorted the list.
   const int32_t row = added.IsKnown() ? records->FindPosition(added) : CountRecords() - 1;
   if (isStopped || !EnterRowWithFocus(row)) return false;
-  if (!records->GetOwner().owner && fEnteredRow != kNoRow) {
+  if (!records->AreSubrecords() && fEnteredRow != kNoRow) {
     fAddedRecord = records->IdentityAt(fEnteredRow);
     StateOfTable(records->OwnerTable())->isModified = true;  // so it can't be left unfinished
   }

@@ -84,14 +84,14 @@ std::unique_ptr<VDrawListFormIterator> sousrec::MakeDrawIterator(bool runRowEven
 bool sousrec::LoadRowRecord(int32_t row, bool modify) {
   UseDetailForm();
   VDBTableContext& records = *GetTableContext();
-  if (!records.GetOwner().owner) records.UnloadRecord(true);
+  if (!records.AreSubrecords()) records.UnloadRecord(true);
   SetFormsOwnAside();
   TableState& state = *StateOfTable(records.OwnerTable());
   const LoadsWithoutLock shown(state, !modify);
   bool isLoaded = false;
   LoadFromVisitors(state, [&] { isLoaded = records.LoadRecordAt(row, kAllRelations); });
   if (!isLoaded) return false;
-  if (!records.GetOwner().owner) return !DropRecordThatIsGone(records.OwnerTable());
+  if (!records.AreSubrecords()) return !DropRecordThatIsGone(records.OwnerTable());
   RecordBuffer& subrecord = *records.GetRecordBuffer();
   ClearNewRecordMarks(subrecord);
   fSavedCopy = CopyRecordBuffer(GetTable(), subrecord);
@@ -101,7 +101,7 @@ bool sousrec::LoadRowRecord(int32_t row, bool modify) {
 bool sousrec::LoadNewRecord() {
   UseDetailForm();
   VDBTableContext& records = *GetTableContext();
-  if (records.GetOwner().owner) {
+  if (records.AreSubrecords()) {
     fSavedCopy.reset();
     return records.CreateRecord();
   }
