@@ -173,10 +173,7 @@ bool LoadRelatedRecords(int16_t table, FollowRelations follow, TableDefinition d
 
 void KeepChangedRecord(TableState& state) {
   if (!state.isLoaded || !state.isModified || state.withoutLock || state.record < 0) return;
-  const int32_t changeCount = state.changeCount;
-  gRecordHost.Current().leftChanged.push_back(
-      {state.table, std::exchange(static_cast<CurrentRecord&>(state), {})});
-  state.changeCount = changeCount + 1;
+  gRecordHost.Current().leftChanged.push_back({state.table, state.ReplaceRecord()});
 }
 
 bool TakeBackChangedRecord(TableState& state, int32_t record) {
@@ -186,9 +183,7 @@ bool TakeBackChangedRecord(TableState& state, int32_t record) {
     return one.table == state.table && one.record.record == record;
   });
   if (found == left.end()) return false;
-  const int32_t changeCount = state.changeCount;
-  static_cast<CurrentRecord&>(state) = std::move(found->record);
-  state.changeCount = changeCount + 1;
+  state.ReplaceRecord(std::move(found->record));
   left.erase(found);
   LockAgain(state);
   ResetSubtableCaches(GetTable(state.table));
@@ -324,9 +319,8 @@ bool PushCurrentRecord(int16_t table) {
   std::optional<CurrentRecord> copy;
   if (state) copy = CopyCurrentRecord(table, *state);
   if (!copy) return false;
-  copy->changeCount = state->changeCount + 1;
   copy->buffer->reservedNumber = 0;  // that is the waiting one's
-  state->pushed.push_back(std::exchange(static_cast<CurrentRecord&>(*state), *std::move(copy)));
+  state->pushed.push_back(state->ReplaceRecord(*std::move(copy)));
   if (IsStoredRecord(state->record) && !state->withoutLock) {
     MoveLock(req_changesurpousse, *state);
     state->withoutLock = true;
@@ -340,9 +334,7 @@ void PopCurrentRecord(int16_t table) {
   TableState* state = StateOfTable(table);
   if (!state || state->pushed.empty()) return;
   UnloadCurrentRecord(table);
-  const int32_t changeCount = state->changeCount;
-  static_cast<CurrentRecord&>(*state) = std::move(state->pushed.back());
-  state->changeCount = changeCount + 1;
+  state->ReplaceRecord(std::move(state->pushed.back()));
   state->pushed.pop_back();
   ResetSubtableCaches(GetTable(table));
   if (IsStoredRecord(state->record) && !state->withoutLock) MoveLock(req_changesurpull, *state);

@@ -96,9 +96,7 @@ bool HasChanges(const TableState& state) {
 }
 
 void MakeCurrent(TableState& state, Entered& entered) {
-  const int32_t changeCount = state.changeCount;
-  static_cast<CurrentRecord&>(state) = std::exchange(entered.aside, {});
-  state.changeCount = changeCount + 1;
+  state.ReplaceRecord(std::exchange(entered.aside, {}));
   LockAgain(state);
   ResetSubtableCaches(GetTable(state.table));
 }
@@ -205,9 +203,7 @@ void EnteredRecords::BringBack(KeptRelated related) {
 bool SetEnteredRecordAside(TableState& state) {
   Entered* entered = FindCurrent(state);
   if (!entered || !(IsKept(state) || (!state.withoutLock && HasChanges(state)))) return false;
-  const int32_t changeCount = state.changeCount;
-  entered->aside = std::exchange(static_cast<CurrentRecord&>(state), {});
-  state.changeCount = changeCount + 1;
+  entered->aside = state.ReplaceRecord();
   return true;
 }
 

@@ -82,10 +82,7 @@ bool RecordBatch::Leave(bool isChanged) {
   if (isChanged && !state.withoutLock) {
     ByteWriter body;
     if (PutRecordToSave(state, body) != 0) return Save() && SaveCurrent();
-    CurrentRecord none;
-    none.changeCount = state.changeCount + 1;
-    fChanged.push_back(
-        {fIndex, body.Take(), std::exchange(static_cast<CurrentRecord&>(state), std::move(none))});
+    fChanged.push_back({fIndex, body.Take(), state.ReplaceRecord()});
   }
   UnloadCurrentRecord(fTable, RecordLock::kKeep);
   gProcesses.YieldIfSliceElapsed();
@@ -133,8 +130,7 @@ bool RecordBatch::SaveOneByOne(std::vector<Changed>& changed) {
 void RecordBatch::Refuse(Changed& changed, int16_t error) {
   UnloadCurrentRecord(fTable);
   TableState& state = *StateOfTable(fTable);
-  changed.record.changeCount = state.changeCount + 1;
-  static_cast<CurrentRecord&>(state) = std::move(changed.record);
+  state.ReplaceRecord(std::move(changed.record));
   fRefused = changed.index;
   FailRecord(kRecordNotSaved, error, fTable, state.record);
 }

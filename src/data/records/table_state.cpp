@@ -1,5 +1,7 @@
 #include "data/records/table_state.h"
 
+#include <utility>
+
 #include "data/records/form_settings.h"
 #include "data/records/record_host.h"
 #include "data/records/user_set.h"
@@ -12,6 +14,11 @@ TableState::TableState(int16_t number)
       userSet(MakeCounted<VUserSet>(number)),
       forms(std::make_unique<TableFormSettings>(GetTable(number))) {}
 TableState::~TableState() = default;
+
+CurrentRecord TableState::ReplaceRecord(CurrentRecord next) {
+  next.changeCount = changeCount + 1;
+  return std::exchange(static_cast<CurrentRecord&>(*this), std::move(next));
+}
 
 RecordState::RecordState() = default;
 RecordState::~RecordState() = default;

@@ -59,6 +59,9 @@ struct TableState : CurrentRecord, KnownSelection {
   explicit TableState(int16_t table);
   ~TableState();
 
+  // Makes another record the current one, or none. Answers the one before.
+  CurrentRecord ReplaceRecord(CurrentRecord next = {});
+
   const int16_t table;
 
   std::vector<CurrentRecord> pushed;  // while others take their place

@@ -326,9 +326,7 @@ void FormPrinter::LoadSelected(int32_t position) {
 // The sums of a group are printed with its last record.
 void FormPrinter::ExchangeWithPrevious() {
   if (!fPrevious.isLoaded) return;
-  const int32_t changeCount = fState.changeCount;
-  std::swap(static_cast<CurrentRecord&>(fState), fPrevious);
-  fState.changeCount = changeCount + 1;
+  fPrevious = fState.ReplaceRecord(std::move(fPrevious));
   if (fFollow.manyToOne) LoadPrintedRecord(kKeepRecord, fState.table, {.manyToOne = true});
   if (fWindows) fWindows->ShowEntered();
 }
