@@ -129,11 +129,9 @@ TableSet ListOpenRecords() {
 }  // namespace
 
 EnteredRecords::EnteredRecords(const TableSet& tables, int16_t form) : fFirst(gEntered->size()) {
-  for (int16_t table = 1; table <= CountTables(); ++table) {
-    const TableState* state = tables.Has(table) ? StateOfTable(table) : nullptr;
-    if (state && state->isLoaded && state->buffer)
-      gEntered->push_back({.table = table, .serial = state->buffer->serial, .aside = {}});
-  }
+  for (const TableState* state : StatesOf(tables))
+    if (state->isLoaded && state->buffer)
+      gEntered->push_back({.table = state->table, .serial = state->buffer->serial, .aside = {}});
   const uint32_t own = SerialOf(StateOfTable(form));
   if (own != 0) AddRelated(form, own);
   // What the open records of forms around lead to is stored by those, whatever the methods look

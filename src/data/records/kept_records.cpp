@@ -243,8 +243,8 @@ TableSet TablesLedFrom(int16_t table) {
       MarkRelatedTables(ofForms, GetTable(form));
   for (const auto& state : records.tables) {
     const bool isNone = !state->isLoaded && state->selectionCount <= 1;
-    if (isNone && SelectedForRecords().Has(state->table) && !ofForms.Has(state->table))
-      led.Add(state->table);
+    const bool isOpen = ofForms.Has(state->table) || records.readOnlyTables.Has(state->table);
+    if (isNone && SelectedForRecords().Has(state->table) && !isOpen) led.Add(state->table);
   }
   for (const TableState* state : ListRecordsLedFrom(table))
     if (!state->isModified) led.Add(state->table);
@@ -254,13 +254,7 @@ TableSet TablesLedFrom(int16_t table) {
 // The record has changed, or is gone.
 void FollowRelationsAgain(int16_t table) {
   const TableSet led = TablesLedFrom(table);
-  if (led == TableSet()) return;
-  TableSet& leftAlone = gRecordHost.Current().readOnlyTables;
-  const TableSet before = leftAlone;
-  for (int16_t other = 1; other <= CountTables(); ++other)
-    if (!led.Has(other)) leftAlone.Add(other);
-  LoadRecord(kKeepRecord, table, {.manyToOne = true});
-  leftAlone = before;
+  if (led != TableSet()) FollowOnlyTo(led, table);
 }
 
 }  // namespace

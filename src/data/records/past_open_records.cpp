@@ -96,14 +96,7 @@ TableSet TablesFrom(int16_t table) {
 // Relations lead from the table's record to another one in the place of the open one. `led`: to
 // which tables.
 void LeadPast(const TableState& open, int16_t table, const TableSet& led) {
-  const TableState* from = FindNamingAnother(table, open);
-  if (!from) return;
-  TableSet& leftAlone = gRecordHost.Current().readOnlyTables;
-  const TableSet before = leftAlone;
-  for (int16_t other = 1; other <= CountTables(); ++other)
-    led.Has(other) ? leftAlone.Remove(other) : leftAlone.Add(other);
-  LoadRecord(kKeepRecord, from->table, {.manyToOne = true});
-  leftAlone = before;
+  if (const TableState* from = FindNamingAnother(table, open)) FollowOnlyTo(led, from->table);
 }
 
 PassedOne& NotePassed(int16_t form, int16_t open) {

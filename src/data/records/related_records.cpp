@@ -388,6 +388,15 @@ void LoadOneToMany(int16_t table, LoadContext& context, int16_t onlyField) {
   }
 }
 
+void FollowOnlyTo(const TableSet& tables, int16_t from) {
+  TableSet& leftAlone = gRecordHost.Current().readOnlyTables;
+  const TableSet before = leftAlone;
+  for (int16_t table = 1; table <= CountTables(); ++table)
+    tables.Has(table) ? leftAlone.Remove(table) : leftAlone.Add(table);
+  LoadRecord(kKeepRecord, from, {.manyToOne = true});
+  leftAlone = before;
+}
+
 bool TakeRelatedRecords(ByteReader& list, int16_t table, LoadContext& context) {
   std::vector<RelatedEntry> entries;
   while (list.Ok() && list.Left() > 0) {

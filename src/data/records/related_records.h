@@ -62,6 +62,8 @@ void LoadManyToOne(TableDefinition definition, RecordBuffer* buffer, LoadContext
                    int16_t onlyField = kAllFields);
 // To the records that name the table's current one, by any of its fields or one of them.
 void LoadOneToMany(int16_t table, LoadContext& context, int16_t onlyField = kAllFields);
+// From the current record of the table to those of these tables, whoever has others open there.
+void FollowOnlyTo(const TableSet& tables, int16_t from);
 
 // Where a relation leads into a subtable: makes the subrecord current that has the field's value,
 // or none. Answers the subtable; none: it has no record.

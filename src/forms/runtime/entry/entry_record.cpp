@@ -8,6 +8,7 @@
 #include "data/records/named_selections.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
+#include "data/records/related_records.h"
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -109,10 +110,7 @@ void EntryRecord::ResetModifiedFlags(RecordBuffer* other) {
   };
   reset(other);
   reset(fEntry.GetRecordBuffer());
-  for (int16_t table = 1; table <= CountTables(); ++table) {
-    const TableState* state = fRelatedTables.Has(table) ? StateOfTable(table) : nullptr;
-    if (state) reset(state->buffer.get());
-  }
+  for (const TableState* state : StatesOf(fRelatedTables)) reset(state->buffer.get());
 }
 
 void EntryRecord::NoteChanges() {

@@ -80,13 +80,11 @@ TableSet TablesThatStay(TableDefinition form, int16_t related) {
   follow.Add(related);
   MarkRelatedTables(follow, GetTable(related));
   MarkRelatedTables(stay, form);
-  for (int16_t table = 1; table <= CountTables(); ++table) {
-    TableState* state = follow.Has(table) ? StateOfTable(table) : nullptr;
-    if (!state) continue;
-    stay.Remove(table);
-    if (IsReachedFromForms(form ? form->number : int16_t{0}, table)) continue;
+  for (TableState* state : StatesOf(follow)) {
+    stay.Remove(state->table);
+    if (IsReachedFromForms(form ? form->number : int16_t{0}, state->table)) continue;
     KeepChangedRecord(*state);
-    UnloadCurrentRecord(table);
+    UnloadCurrentRecord(state->table);
   }
   return stay;
 }
@@ -96,13 +94,8 @@ bool EnterRecordFor(TableDefinition form, const RelatedField& related, const Typ
   const TableSet stay = TablesThatStay(form, related.table);
   const EnteredRecords formsOwn(stay, form ? form->number : int16_t{0});
   std::vector<int16_t> withoutRecord;
-  for (int16_t table = 1; table <= CountTables(); ++table) {
-    const TableState* state = stay.Has(table) ? StateOfTable(table) : nullptr;
-    if (state && state->isLoaded)
-      KeepEnteredRecord(*state);
-    else if (state)
-      withoutRecord.push_back(table);
-  }
+  for (const TableState* state : StatesOf(stay))
+    state->isLoaded ? KeepEnteredRecord(*state) : withoutRecord.push_back(state->table);
   const bool isEntered = EnterRecord(related, value);
   for (const int16_t table : withoutRecord) UnloadCurrentRecord(table);
   return isEntered;
