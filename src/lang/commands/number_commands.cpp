@@ -8,6 +8,7 @@
 #include "platform/base/numbers.h"
 #include "resources/lang/number_commands.h"
 #include "toolbox/core/number_format.h"
+#include "toolbox/core/real_math.h"
 #include "toolbox/core/settings.h"
 
 namespace zv {
@@ -70,11 +71,8 @@ void Round(CommandParams& params) {
   SetResultNumber(params, RoundToPlaces(ArgReal(params, 1), ArgLongint(params, 2)));
 }
 
-// A product that lies closely below a whole number is meant to be that.
 void Truncate(CommandParams& params) {
-  constexpr double kNoise = 9e-9;
-  const auto cut = [](double scaled) { return std::floor(scaled + kNoise); };
-  SetResultNumber(params, Scaled(ArgReal(params, 1), ArgLongint(params, 2), cut));
+  SetResultNumber(params, Scaled(ArgReal(params, 1), ArgLongint(params, 2), FloorWithoutNoise));
 }
 
 // --- Remainders ---

@@ -1,5 +1,6 @@
 #include "toolbox/core/real_math.h"
 
+#include <algorithm>
 #include <cfenv>
 #include <cmath>
 
@@ -26,6 +27,11 @@ OwnedHandle Converted(Handle source, void (*convert)(const From*, To*, int64_t))
 bool RealsNearlyEqual(double a, double b) { return std::fabs(b - a) <= gSettings.realTolerance; }
 bool GreaterReal(double a, double b) { return b - a > gSettings.realTolerance; }
 bool GreaterReal2(double a, double b) { return GreaterReal(b, a); }
+
+double FloorWithoutNoise(double x) {
+  constexpr double kLeast = 9e-9, kMost = 0.01, kOfSize = 7e-16;
+  return std::floor(x + std::clamp(std::abs(x) * kOfSize, kLeast, kMost));
+}
 
 void SetRoundingMode(int32_t mode) {
   static constexpr int kDirections[] = {FE_TONEAREST, FE_UPWARD, FE_DOWNWARD, FE_TOWARDZERO};

@@ -42,6 +42,10 @@ TEST_F(NumberCommandsTest, RoundHalvesAwayFromZero) {
       {"Truncate(1234.5678;2)", 1234.56},
       {"Truncate(2.999999999;0)", 3},
       {"Truncate(0-2.5;0)", -3},
+      {"Truncate(4308590.06;2)", 4308590.06},  // a cent of millions
+      {"Truncate(0-4308590.06;2)", -4308590.06},
+      {"Truncate(4308590.069999;2)", 4308590.06},
+      {"Truncate(1234567890123456;0)", 1234567890123456},
   });
 }
 

@@ -10,7 +10,7 @@
 #include "lang/values/value_kinds.h"
 #include "lang/values/value_ops.h"
 #include "platform/base/numbers.h"
-#include "toolbox/core/number_format.h"
+#include "toolbox/core/real_math.h"
 #include "toolbox/core/settings.h"
 
 namespace zv {
@@ -127,11 +127,9 @@ inline double RemainderOfReals(double left, double right) {
 // 0.3\0.1 is 3, though the computer's 0.3 holds its 0.1 a trace less than three times. Those of
 // whole numbers are exact.
 inline double WholeQuotient(double left, double right) {
-  constexpr double kAlmostOne = 0.999999;
-  const double quotient = left / right, whole = std::floor(quotient);
-  if (quotient - whole < kAlmostOne) return whole;
+  const double quotient = left / right;
   const bool areWhole = left == std::trunc(left) && right == std::trunc(right);
-  return areWhole ? whole : std::floor(MeantNumber(quotient));
+  return areWhole ? std::floor(quotient) : FloorWithoutNoise(quotient);
 }
 
 inline double CalculateReals(double left, double right, uint8_t code) {

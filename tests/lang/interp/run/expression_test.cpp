@@ -184,6 +184,10 @@ TEST_F(ExpressionTest, ATraceCostsNoWhole) {
       {"7.5\\2", "3"},
       {"(0-7.5)\\2", "-4"},
       {"1234567899999999\\10000000", "123456789"},  // the first digits of an account
+      {"85877862.41\\0.01", "8587786241"},
+      {"(0-85877862.41)\\0.01", "-8587786241"},
+      {"1234567890.99999\\1", "1234567890"},
+      {"1234567890123456.5\\1", "1234567890123456"},
       {"1.5\\0", "inf"}};
   for (const auto& [expression, value] : kCases) EXPECT_EQ(Value(expression), value) << expression;
 }
