@@ -468,8 +468,11 @@ void FormatReal(double value, PBuffer text, bool useFullStop) {
 double MeantNumber(double value) {
   constexpr double kTrace = 5e-7;  // any two that are meant alike are equal to searches, too
   if (!std::isfinite(value) || value == std::trunc(value)) return value;
-  const double meant = std::copysign(WithoutNoise(std::abs(value), kUsualNoiseDigits).value, value);
-  return std::abs(meant - value) < kTrace ? meant : value;
+  constexpr int kSureDigits = 14;
+  const double size = std::abs(value);
+  double meant = WithoutNoise(size, kUsualNoiseDigits).value;
+  if (meant == size) meant = DecimalOf(size, kSureDigits).value;  // a third has no last digit
+  return std::abs(meant - size) < kTrace ? std::copysign(meant, value) : value;
 }
 
 double ParseReal(PView text, bool useFullStop) {

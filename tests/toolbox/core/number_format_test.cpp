@@ -72,6 +72,8 @@ TEST(NumberFormatTest, WhatPeopleSeeAsTheSameIsMeantSo) {
       {4e-7, 4e-7},   {1234567890.1230412, 1234567890.1230412}};  // searches tell it from ….123
   for (const auto& c : cases) EXPECT_EQ(MeantNumber(c.value), c.meant) << c.value;
   EXPECT_NE(MeantNumber(12.345678), MeantNumber(12.345679));
+  const double margins[] = {10.0 / 30 * 100, (3.3 - 2.2) / 3.3 * 100, 100.0 / 3};
+  for (const double margin : margins) EXPECT_EQ(MeantNumber(margin), MeantNumber(margins[0]));
 }
 
 TEST(NumberFormatTest, ProgramsGetAllDigits) {
