@@ -122,6 +122,39 @@ TEST_F(MethodRunsTest, AreOverWithAllThatTheyHaveSet) {
   EXPECT_EQ(state, before + before + before);
 }
 
+// Else a method that deletes them takes records that the list no longer shows, or all of a table in
+// which none is highlighted.
+TEST_F(MethodRunsTest, FindTheRowsThatAreHighlightedNow) {
+  const std::string log = TestHomeFolder() + "/log.txt";
+  std::ofstream{log};
+  const ServerProcess server(
+      Sample({{"Marked", "$log:=Append to document(\"" + log +
+                             "\")\nSend text($log;Number to text(Records in set(\"UserSet\"))+\" "
+                             "\")\nClose document($log)\n"},
+              {"DeleteMarked", "Use set(\"UserSet\")\nDelete selection([People])\n"}}));
+  ExpectCleanRun(server, kReady + "click obj \"Name\" 3\n" + Execute("Marked") + R"(
+    menu "Records" "Show Subset"
+    wait "Companies: 1 of 120"
+    menu "Records" "Show All"
+    wait "Companies: 120 of 120"
+)" + Execute("Marked") + R"(
+    click obj "Name" 3
+    menu 181 4
+    wait "Search by Formula"
+    type "ID>100"
+    click obj "bOK"
+    wait "Companies: 20 of 120"
+)" + Execute("Marked") + R"(
+    click "Tables" 90 40
+    wait "People: 240 of 240"
+)" + Execute("DeleteMarked") + R"(
+    menu "Records" "Show All"
+    wait "People: 240 of 240"
+    key cmd+q
+  )");
+  EXPECT_EQ(ReadTestFile(log), "1 0 0 ");
+}
+
 // What the user has chosen himself holds for all of them, and a method changes it for itself alone.
 TEST_F(MethodRunsTest, WriteTheCharactersThatTheUserHasChosen) {
   const std::string log = TestHomeFolder() + "/log.txt";

@@ -313,6 +313,8 @@ void UserCommandBegin() {
   if (gState->userCommandDepth++ > 0) return;
   SetWindowEntryKey(kUserWindowKind, kKeyOfNoWindow);  // palettes hide
   if (saisierec* taker = GetShownUserForm()) gState->commandTaker.emplace(*taker);
+  // Searches and "Show Subset" change what is highlighted without an event of the list.
+  if (saisierec* list = GetUserList()) PublishUserSet(*list);
 }
 
 void UserCommandEnd() {
