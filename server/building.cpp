@@ -14,6 +14,7 @@
 #include "server/database_text.h"
 #include "server/file_head.h"
 #include "server/index_building.h"
+#include "server/last_text.h"
 #include "server/made_tables.h"
 #include "server/menu_rights.h"
 #include "server/named_lists.h"
@@ -21,6 +22,7 @@
 #include "server/resources.h"
 #include "server/text_data.h"
 #include "server/text_files.h"
+#include "server/text_numbers.h"
 #include "server/text_settings.h"
 #include "server/text_users.h"
 #include "server/users.h"
@@ -172,7 +174,8 @@ class Builder {
     for (const DatabaseText::Data& data : fText.data)
       AddRecords(fRecords, fResources, fSchema, data);
     AddUsers(fStore, fText);
-    NoteNamesOfText(fStore, fResources);
+    NoteNumbersOfText(fStore, fResources);
+    LastText::Note(fStore, fResources);
     MenuRights(fStore, fResources).Note(fStore, fResources);
     NotePlacesOfText(fStore, fSchema);
     PutFiles(fStore, fText, fDate);

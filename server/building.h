@@ -4,7 +4,6 @@
 
 #include <cstdint>
 #include <iosfwd>
-#include <map>
 #include <string>
 #include <vector>
 
@@ -22,18 +21,12 @@ void BuildDatabase(const std::string& source, const std::vector<std::string>& re
 void UpdateDatabase(const std::string& source, const std::vector<std::string>& resourceFiles,
                     const std::string& database);
 
-class DatabaseResources;
 class Store;
 struct DatabaseText;
 
 // A database without records and users.
 void BuildStructure(DatabaseText text, const std::string& source,
                     const std::vector<std::string>& resourceFiles, const std::string& output);
-
-// Which of the things that forms know by a number have come from the text, and not from a designer
-// who made them in the program. `choices`: numbers of its choice lists that are others there.
-void NoteNamesOfText(Store& store, DatabaseResources& wanted,
-                     const std::map<int16_t, int16_t>& choices = {});
 
 // Tables with their fields and records.
 void DumpDatabase(const std::string& path, std::ostream& out);

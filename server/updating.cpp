@@ -26,14 +26,13 @@
 #include "server/structure_check.h"
 #include "server/text_data.h"
 #include "server/text_files.h"
+#include "server/text_numbers.h"
 #include "server/text_settings.h"
 #include "server/text_users.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv::server {
 namespace {
-
-constexpr char kNamesOfText[] = "names of text";
 
 // Of these all are replaced: their lists name each other's numbers.
 constexpr ResType kTables[] = {kTableNamesType, kTableType},
@@ -49,31 +48,9 @@ size_t CountFields(const StoredResource& table) {
   return definition ? definition->fields.size() : 0;
 }
 
-// What forms know by a number.
-struct NumberedKind {
-  std::string name;
-  NamedList list;
-};
-const NumberedKind kChoiceKind = {"choice list", kChoiceLists};
-const NumberedKind kStyleKind = {"text style", kStyleList}, kTipKind = {"help tip", kTipList};
-const NumberedKind kNumberedKinds[] = {
-    {"picture", kPictureList}, kChoiceKind, kStyleKind, kTipKind};
-
 std::string NameOfBar(DatabaseResources& resources, int16_t bar) {
   const auto resource = resources.Get(kStructureFile, kMenuBarType, bar);
   return resource ? resource->name : std::string();
-}
-
-// Holds the number that a choice list of the text has in the database, whatever its name is by now.
-std::string NoteOfChoices(const std::string& nameInText) {
-  return "choice list of text " + TextKey(nameInText);
-}
-int16_t NotedChoices(Store& store, const std::string& nameInText) {
-  return int16_t(std::stoi(store.Meta(NoteOfChoices(nameInText).c_str(), "0")));
-}
-
-std::string LineOf(const NumberedKind& kind, const NamedEntry& entry) {
-  return kind.name + ' ' + std::to_string(entry.id) + ' ' + TextKey(entry.name) + '\n';
 }
 
 class Updater {
@@ -131,7 +108,8 @@ class Updater {
     fResources.PutNames(date);
     AddUsers(fStore, fText);
     PutFiles(fStore, fText, date);
-    NoteNamesOfText(fStore, fWanted, choices);
+    NoteNumbersOfText(fStore, fWanted, choices);
+    LastText::Note(fStore, fWanted);
     fMenuRights.Note(fStore, fWanted);
     NotePlacesOfText(fStore, ofText);
     change.Commit();
@@ -195,26 +173,25 @@ class Updater {
   // What was made in the program keeps its number. The author of the text may give other names to
   // what came from there.
   void FindTakenNumbers() {
-    const std::string ofText = fStore.Meta(kNamesOfText);
     for (const NumberedKind& kind : kNumberedKinds) {
-      const bool areChoices = kind.name == kChoiceKind.name;
+      const bool areChoices = kind.list.type == kChoiceListsType;
       if (areChoices && fKeepsForms) continue;
       const std::vector<NamedEntry> wanted = ReadEntries(fWanted, kind.list);
       for (const NamedEntry& entry : ReadEntries(fResources, kind.list)) {
         const auto next = std::ranges::find(wanted, entry.id, &NamedEntry::id);
         if (next == wanted.end() || TextKey(next->name) == TextKey(entry.name)) continue;
         const bool isRenamed = areChoices
-                                   ? NotedChoices(fStore, next->name) == entry.id
+                                   ? NumberOfChoices(fStore, next->name) == entry.id
                                    : fLastText.SaidTheSame(KeyOfThing(kind.list.type, entry.id));
         if (isRenamed) continue;
         // Methods may put any picture under a number. Styles and tips get none that another had.
-        const bool wasRenamed = !areChoices && kind.list.type != kPicturesType &&
-                                ofText.find(LineOf(kind, *next)) != ofText.npos;
+        const bool wasRenamed =
+            !areChoices && kind.list.type != kPicturesType && WasInText(fStore, kind, *next);
         if (wasRenamed) {
           if (HasName(kind, next->name))
             AddLoss("the " + kind.name + " \"" + next->name + "\" is \"" + entry.name +
                     "\" in the program, where another one has its name: rename that one there");
-        } else if (areChoices || ofText.find(LineOf(kind, entry)) == ofText.npos) {
+        } else if (areChoices || !WasInText(fStore, kind, entry)) {
           AddLoss("the " + kind.name + " \"" + entry.name + "\" has the number of \"" + next->name +
                   "\" in the text: write it there, before that");
         }
@@ -396,7 +373,7 @@ class Updater {
     const size_t before = lists.size();
     std::map<int16_t, int16_t> numbers;
     for (const NamedEntry& wanted : ReadEntries(fWanted, kChoiceLists)) {
-      auto known = std::ranges::find(lists, NotedChoices(fStore, wanted.name), &NamedEntry::id);
+      auto known = std::ranges::find(lists, NumberOfChoices(fStore, wanted.name), &NamedEntry::id);
       if (known == lists.end())
         known = std::ranges::find_if(lists, [&](const NamedEntry& list) {
           return TextKey(list.name) == TextKey(wanted.name);
@@ -652,70 +629,14 @@ void UseGroupsOf(Store& store, DatabaseText& text) {
       for (DatabaseText::MenuItem& item : menu.items) use(item.group);
 }
 
-// Those that nothing has any more count, too: forms may still name them.
-int16_t HighestNumber(DatabaseResources& resources, const NumberedKind& kind) {
-  if (kind.list.type == kTipsType)
-    return int16_t(resources.FreeID(kStructureFile, kTipType).value_or(1) - 1);
-  const std::string styles = resources.DataOf(kind.list.type, kind.list.id);
-  return styles.size() < kind.list.head ? int16_t(0) : ByteReader(styles.substr(2)).S16();
-}
-
-// Forms know text styles and help tips by numbers. These stay with the names, wherever the text has
-// them by now, and also when designers have given them others.
-void UseNumbersOf(Store& store, const NumberedKind& kind, auto& things) {
-  std::map<std::string, int16_t> noted, stored;
-  std::istringstream lines(store.Meta(kNamesOfText));
-  const std::string head = kind.name + ' ';
-  for (std::string line; std::getline(lines, line);) {
-    const size_t name = line.find(' ', head.size());
-    if (line.starts_with(head) && name != line.npos)
-      noted[line.substr(name + 1)] = int16_t(std::stoi(line.substr(head.size())));
-  }
-  DatabaseResources resources(store);
-  for (const NamedEntry& entry : ReadEntries(resources, kind.list))
-    stored[TextKey(entry.name)] = entry.id;
-  int16_t last = HighestNumber(resources, kind);
-  for (const auto* known : {&noted, &stored})
-    for (const auto& [name, number] : *known) last = std::max(last, number);
-
-  std::set<int16_t> used;
-  for (auto& thing : things) {
-    const auto known = noted.find(TextKey(thing.name));
-    thing.number = known == noted.end() ? int16_t(0) : known->second;
-    used.insert(thing.number);
-  }
-  for (auto& thing : things) {
-    if (thing.number != 0) continue;
-    const auto known = stored.find(TextKey(thing.name));
-    const bool isFree = known != stored.end() && used.insert(known->second).second;
-    thing.number = isFree ? known->second : ++last;
-  }
-}
-
 }  // namespace
-
-void NoteNamesOfText(Store& store, DatabaseResources& wanted,
-                     const std::map<int16_t, int16_t>& choices) {
-  std::string names;
-  for (const NumberedKind& kind : kNumberedKinds)
-    for (const NamedEntry& entry : ReadEntries(wanted, kind.list)) names += LineOf(kind, entry);
-  store.SetMeta(kNamesOfText, names);
-  for (const NamedEntry& list : ReadEntries(wanted, kChoiceLists)) {
-    const auto number = choices.find(list.id);
-    store.SetMeta(NoteOfChoices(list.name).c_str(),
-                  std::to_string(number == choices.end() ? list.id : number->second));
-  }
-  LastText::Note(store, wanted);
-}
 
 void UpdateDatabase(const std::string& source, const std::vector<std::string>& resourceFiles,
                     const std::string& database) {
   DatabaseText text = ReadDatabaseText(source);
   Store store(database, Store::kOpen);  // from now on nobody else changes what is compared
-  if (!HoldForms(resourceFiles)) {      // else they know the places in the text
-    UseNumbersOf(store, kStyleKind, text.styles);
-    UseNumbersOf(store, kTipKind, text.tips);
-  }
+  // Else they know the places in the text.
+  if (!HoldForms(resourceFiles)) UseKnownNumbers(store, text);
   const CompiledForms forms(text, source, resourceFiles, database, &store);
   const TemporaryDatabase structure(database + ".structure");
   UseGroupsOf(store, text);
