@@ -270,6 +270,46 @@ TEST_F(RecordButtonsTest, InMenusOfTheMainListChangeTheHighlightedRows) {
   EXPECT_TRUE(Has(dump, "(2, \"Avila\", 12)")) << dump;
 }
 
+// The form hears of an item that a method has added, and of what is typed below its rows.
+TEST_F(RecordButtonsTest, OfAListShareTheHighlightedRowWithAllThatIsBesideIt) {
+  const std::string database = WithMenuOf("people.form");
+  std::string rows = kRows;
+  rows.insert(rows.find("markers"), "on +18\n");
+  const auto work = [&](const std::string& mode, const std::string& script) {
+    return Work(ExecuteMethod("Show") + script + "idle 20\nkey escape\n",
+                {{"show.txt",
+                  "Select all records([People])\nModify selection([People];" + mode + ";False;*)\n"},
+                 {"other.txt", "Append menu items(1;\"Delete\")\n"},
+                 {"people.form", rows + R"(
+text - "More:" at 10,22 40x16
+entry vMore at 56,22 60x20
+method vMore <<
+If (Form event=20)
+[People]Hours:=[People]Hours+10
+Save record([People])
+End if
+>>
+method <<
+If (Form event=18)
+If (Menu item(1;Menu selected-65536)="Delete")
+Delete record([People])
+End if
+End if
+>>
+)"}},
+                database.c_str());
+  };
+  const std::string typed = work("1",
+                                 "click obj \"Name\" 2 x2\nwait obj \"bOK\"\nkey escape\n"
+                                 "click obj \"vMore\"\ntype \"5\"\nkey tab\n");
+  EXPECT_TRUE(Has(typed, "\"Bob\", 1, 18)")) << typed;
+  const std::string chosen =
+      work("2",
+           "click obj \"Name\" 3\nmenu \"Do\" \"Run\"\nmenu \"Do\" \"Delete\"\n"
+           "wait \"Runtime Error\"\nclick obj \"bAbort\"\ngone \"Runtime Error\"\n");
+  for (const char* person : {"Ann", "Bob", "Cid"}) EXPECT_TRUE(Has(chosen, person)) << chosen;
+}
+
 // Where several can be highlighted, none is the current record, and another one isn't meant. A loop
 // through all of them works as long as none is highlighted.
 TEST_F(RecordButtonsTest, OfAListDeleteNoOtherRowThanTheHighlightedOnes) {

@@ -111,6 +111,18 @@ void LeaveToHighlighted(EntryList* list, std::list<NoRecordInTurn>& none) {
     none.emplace_back(state);
 }
 
+// Buttons and menus do, also items that methods have added, of which the form hears. So does what the
+// user types, chooses or drops beside the rows of a list; in a row it belongs to that.
+bool WorksOnHighlighted(saisierec& entry, int32_t event, const EventTakers& takers) {
+  constexpr int32_t kBesideRows[] = {kEventDoubleClick, kEventDrop, kEventDataChange,
+                                     kEventLongClick, kEventArrowClick};
+  if (takers.method != 0 || event == kEventMenu) return true;
+  if (!takers.object) return false;
+  if (event == kEventClick) return true;
+  return entry.IsListForm() && !takers.object->IsInRowBand(false) &&
+         std::ranges::count(kBesideRows, event) != 0;
+}
+
 int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
   const WholePortClip port(entry);
   const FontSaver font;
@@ -123,7 +135,7 @@ int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
   TakeRelatedRecords(entry, event, takers);
   std::optional<ReleasedRecords> released;
   std::list<NoRecordInTurn> none;
-  if ((event == kEventClick && takers.object) || takers.method != 0) {
+  if (WorksOnHighlighted(entry, event, takers)) {
     released.emplace();
     if (EntryList* list = entry.focus.GetHighlightList()) list->LoadHighlighted();
     LeaveToHighlighted(ListOfForm(entry), none);
