@@ -503,6 +503,47 @@ TEST(UserEnvironment, EntersRowsInPlace) {
   EXPECT_TRUE(Has(server.Dump(), R"((500, "Typed in its row")"));
 }
 
+// Their names are empty until they are typed, and no two may be the same.
+TEST(UserEnvironment, TwoPeopleAddRowsWithUniqueNamesAtOnce) {
+  std::ofstream(TestHomeFolder() + "/list.form")
+      << "form \"List\"\nmarkers header 0 detail 24 break 24 footer 24\n"
+         "field Name at 2,1 200x18\n";
+  std::ofstream(TestHomeFolder() + "/entry.form")
+      << "form \"Entry\"\nfield Name at 10,10 200x20\n"
+         "button bFine \"OK\" at 10,40 70x20 action=accept\n"
+         "button bCancel \"Cancel\" at 90,40 70x20 action=cancel key=esc\n";
+  ServerProcess server(
+      "database \"Firm\"\nstart user\ntable 1 \"Firms\"\n  field 1 \"Name\" alpha 20 unique\n"
+      "form 1 \"List\" output from list.form\nform 1 \"Entry\" input from entry.form\n"
+      "user 1 \"Designer\"\nuser 2 \"Administrator\"\n");
+  ExpectCleanRun(RunClientWithPause(server, R"(
+    wait "Firms"
+    menu "Records" "New Record in List"
+    idle 10
+    pause
+    type "Rio"
+    menu "Records" "Show All"
+    wait "Firms: 2 of 2"
+    key cmd+q
+  )",
+                                    [&](pid_t) {
+                                      ExpectCleanRun(server, R"(
+    wait "Firms"
+    menu "Records" "New Record in List"
+    idle 10
+    type "Oslo"
+    click obj "bFine"
+    idle 10
+    key escape
+    wait "Firms"
+    key cmd+q
+  )");
+                                    }));
+  server.Stop();
+  const std::string dump = server.Dump();
+  for (const char* name : {"(\"Rio\")", "(\"Oslo\")"}) EXPECT_TRUE(Has(dump, name)) << dump;
+}
+
 // Firms ("ID,Name" lines) in a list whose form is the text.
 std::string FirmsInList(const std::string& firms, const std::string& form) {
   std::ofstream(TestHomeFolder() + "/firms.csv") << "ID,Name\n" << firms;

@@ -3,13 +3,16 @@
 #include <utility>
 
 #include "data/records/entered_record.h"
+#include "data/records/field_index.h"
 #include "data/records/lists_behind.h"
 #include "data/records/named_selections.h"
 #include "data/records/named_sets.h"
+#include "data/records/record_buffer.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
 #include "data/records/related_records.h"
+#include "data/records/relations.h"
 #include "data/records/row_records.h"
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
@@ -48,6 +51,22 @@ void KeepRowDuring(VDBTableContext& records, const std::function<void()>& method
   KeepEnteredRecord(state);
   methods();
   if (selection.Keep()) state.position = position;
+}
+
+// A new row is stored at once, and no two records may lack such a value: a colleague is still
+// typing his, or has left a row without it.
+bool IsEmptyRowTaken(TableDefinition table) {
+  const std::unique_ptr<RecordBuffer> row = NewRecordBuffer(table);
+  for (int16_t field = 1; field <= table.FieldCount(); ++field) {
+    const FieldRecord& properties = table.Field(field);
+    if (!(properties.attributes & kFieldUnique) || properties.IsSubtable()) continue;
+    const int16_t index = GetFieldIndexRef(table, field);
+    TypedValue empty;
+    GetRecordFieldValue(table, row.get(), field, empty);
+    if (index >= 0 && FindRecordByKey(empty, index, table->number).value_or(kNoRecord) >= 0)
+      return true;
+  }
+  return false;
 }
 
 }  // namespace
@@ -295,7 +314,8 @@ bool VFormListContext::AddRowInPlace() {
   const bool isFilledOnce = !records->AreSubrecords() &&
                             MayAccessRecords(table, RecordAccess::kCreate) &&
                             !MayAccessRecords(table, RecordAccess::kModify);
-  if (gBrowserHost.ShowsForms() || isFilledOnce || !FirstEnterableInRow(CountRecords()))
+  if (gBrowserHost.ShowsForms() || isFilledOnce || !FirstEnterableInRow(CountRecords()) ||
+      (!records->AreSubrecords() && IsEmptyRowTaken(zv::GetTable(table))))
     return OpenNewRecord(kFirstPage);
   if (!StartOwnTransaction()) return false;
   RecordIdentity added;
