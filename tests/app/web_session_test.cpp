@@ -137,6 +137,19 @@ TEST_F(WebSessionTest, WhoMayOnlyAddRecordsFillsInNewOnes) {
   EXPECT_NE(stored.find("(7, \"Firm 007\""), stored.npos);
 }
 
+// Its dialog has no list on a page, but a button that lets the visitor change it for everybody.
+TEST_F(WebSessionTest, ShowsTheFormBeforeAnyChoiceList) {
+  std::string text = Sample(SampleMethods());
+  text.insert(text.find("table 1 "), "choices \"Names\" \"Ann\" \"Bert\"\n");
+  const std::string name = "\"Name\" alpha 40 indexed mandatory";
+  text.insert(text.find(name) + name.size(), " choices \"Names\"");
+  Serve(ServerProcess(text), [&](pid_t) {
+    const WebReply page = Open("/ZvMETHOD/Edit/7");
+    EXPECT_NE(page.body.find("Value=\"Firm 007\""), page.body.npos) << page.body;
+    EXPECT_EQ(Post(fPort, ActionOf(page), "ZvField-1-2=Typed&ZvVar.bOK=OK").body, "OK 1");
+  });
+}
+
 // Return presses the first button of a page, which is "Cancel" here.
 TEST_F(WebSessionTest, PressesTheDefaultButtonWithReturn) {
   Serve(ServerProcess(Sample(SampleMethods())), [&](pid_t) {

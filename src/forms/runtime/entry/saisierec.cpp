@@ -7,6 +7,7 @@
 #include "forms/look/look_drawing.h"
 #include "forms/model/runtime/button_tracking.h"
 #include "forms/model/runtime/control.h"
+#include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/entry_validation.h"
@@ -207,8 +208,9 @@ bool saisierec::LookUpRelatedRecord(VFormObject& object) {
   return FollowRelationAfterEntry(object) && CreateLinkedRecord(object);
 }
 
-// Lists may write numbers otherwise than the user.
+// Lists may write numbers otherwise than the user. Pages show none, and visitors don't change them.
 bool saisierec::ChooseFromList(VFormObject& object) {
+  if (gBrowserHost.ShowsForms()) return false;
   VText shown;
   object.GetEditText(shown);
   PStr<255> choice;
