@@ -138,8 +138,7 @@ bool CreateLinkedRecord(VFormObject& object) {
 
   if (!MayAccessRecords(related.table, RecordAccess::kCreate)) {
     RefuseEntry(kNoSuchRecordText);
-    object.SetEditText(VText());
-    return CommitEntryText(object, EntryMessages::kNone);
+    return false;  // an emptied field would be stored by OK
   }
   if (!UserWantsRecord(GetTableName(related.table)) ||
       !EnterRecordFor(object.GetContext().GetTable(), related, value))
