@@ -150,6 +150,25 @@ TEST_F(WebSessionTest, ShowsTheFormBeforeAnyChoiceList) {
   });
 }
 
+// Also when the visitor only presses OK again.
+TEST_F(WebSessionTest, WhatAMethodRefusesIsNeverStored) {
+  const std::string text = Sample(SampleMethods());
+  std::ofstream(TestHomeFolder() + "/forms/companies-entry.form", std::ios::app)
+      << "method Phone <<\nIf ((Form event=20) & ([Companies]Phone=\"12\"))\n"
+         "Override form event([Companies]Phone)\nEnd if\n>>\n";
+  ServerProcess server(text);
+  Serve(server, [&](pid_t) {
+    WebReply page = Open("/ZvMETHOD/Edit/7");
+    for (int times = 0; times < 3; ++times) {
+      page = Post(fPort, ActionOf(page), "ZvField-1-4=12&ZvVar.bOK=OK");
+      ASSERT_NE(page.body.find("Name=\"ZvField-1-4\" Value=\"12\""), page.body.npos) << page.body;
+    }
+    EXPECT_EQ(Post(fPort, ActionOf(page), "ZvField-1-4=123&ZvVar.bOK=OK").body, "OK 1");
+  });
+  server.Stop();
+  EXPECT_NE(server.Dump().find("(7, \"Firm 007\", 1992-08-08, \"123\""), std::string::npos);
+}
+
 // Return presses the first button of a page, which is "Cancel" here.
 TEST_F(WebSessionTest, PressesTheDefaultButtonWithReturn) {
   Serve(ServerProcess(Sample(SampleMethods())), [&](pid_t) {

@@ -52,15 +52,17 @@ std::optional<std::string> SentValue(const std::vector<PostedPart>& posted,
 
 class PostedForm {
  public:
-  PostedForm(saisierec& entry, const std::vector<PostedPart>& posted, const WebInputValues& taken)
-      : fEntry(entry), fPosted(posted), fTaken(taken) {
+  // `refused`: the form holds its value already, but hasn't accepted it.
+  PostedForm(saisierec& entry, const std::vector<PostedPart>& posted, const WebInputValues& taken,
+             const VFormObject* refused)
+      : fEntry(entry), fPosted(posted), fTaken(taken), fRefused(refused) {
     for (FormObjectRecord& record : entry.CurrentChain())
       if (VFormObject* object = ObjectOf(&record)) fNames[object] = WebInputNameOf(*object);
   }
 
   // False: it was refused.
   bool Apply(VFormObject& object) {
-    if (!IsChanged(InputNameOf(object))) return true;
+    if (&object != fRefused && !IsChanged(InputNameOf(object))) return true;
     if (object.GetKind() == kFieldObject) return ApplyField(object);
     return object.GetKind() != kActiveObject || ApplyVariable(object);
   }
@@ -208,7 +210,7 @@ class PostedForm {
     const std::string text = WithOwnLineEnds(part.value);
     if (!part.isWhole && MayEnter(object)) return RefuseChanged(text);
     if (!object.GetValueText(shown)) shown.Empty();  // nothing has given the variable a value yet
-    if (shown.GetView() == text) return true;
+    if (&object != fRefused && shown.GetView() == text) return true;
     return TypeText(object, text);
   }
 
@@ -258,6 +260,7 @@ class PostedForm {
   saisierec& fEntry;
   const std::vector<PostedPart>& fPosted;
   const WebInputValues& fTaken;
+  const VFormObject* const fRefused;
   std::map<VFormObject*, std::string> fNames;  // on the page; methods may turn to another one
   ObjectGuard fPressed;
   int32_t fCell = 0;  // of a grid of buttons
@@ -313,10 +316,12 @@ WebInputValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPa
   const StPort port(GetWindowPort(entry.GetEntryWindow()));
   // Their methods may take objects away.
   const std::vector<ObjectGuard> objects = ObjectsForPosts(entry);
+  const auto* focused = dynamic_cast<VFormObject_TextEntry*>(entry.focus.GetObject());
+  const VFormObject* refused = focused && focused->IsModified() ? focused : nullptr;
   std::ignore = entry.focus.ValidateFocus(false);  // drops what was refused before
   ReleaseButtons(entry);
   const StandardAction end = TakeFreeInputs(posted);
-  PostedForm form(entry, posted, taken);
+  PostedForm form(entry, posted, taken, refused);
   const bool isCancelled = end == kCancelAction || form.Presses(kWebCancelButton) ||
                            std::ranges::any_of(objects, [&](const ObjectGuard& one) {
                              return form.Cancels(*one.get());
