@@ -322,7 +322,7 @@ void LabelCanvas::AddField(LabelFieldRef field, std::optional<VPoint> onLabel) {
   LabelElement* const target = onLabel ? FindElement(GetCanvas().FindObject(*onLabel)) : nullptr;
   if (target && CanAddFieldToElement(*target) && type != kPictureField) {
     field.startsLine = IsShiftKeyDown();
-    AddFieldToElement(*target, field, type);
+    AddFieldToElement(*target, field, type, fDesign.label.width);
     return fDesign.Changed(LabelChange::kAdd);
   }
   LabelPoint place;

@@ -87,7 +87,7 @@ int32_t WidthForText(const LabelElement& element) {
   return element.kind == LabelKind::kFields ? static_cast<int32_t>(kRoomForValues * width) : width;
 }
 
-// Larger letters keep their place in the line, as far as the label reaches.
+// Larger letters and further fields keep their place in the line, as far as the label reaches.
 void Widen(LabelElement& element, int16_t right) {
   const int32_t width = WidthForText(element);
   Rect& bounds = element.bounds;
@@ -191,7 +191,8 @@ bool CanAddFieldToElement(const LabelElement& element) {
          element.lastFieldType != kSubtableField;
 }
 
-void AddFieldToElement(LabelElement& element, const LabelFieldRef& field, int16_t type) {
+void AddFieldToElement(LabelElement& element, const LabelFieldRef& field, int16_t type,
+                       int16_t right) {
   element.fields.push_back(field);
   element.lastFieldType = type;
   element.text = NameLabelFields(element.fields);
@@ -199,7 +200,7 @@ void AddFieldToElement(LabelElement& element, const LabelFieldRef& field, int16_
   Rect& bounds = element.bounds;
   if (bounds.bottom - bounds.top < 2 * line) {
     bounds.top = ClampToPort(bounds.bottom - line);
-    bounds.right = std::max(bounds.right, ClampToPort(bounds.left + WidthForText(element)));
+    Widen(element, right);
   }
   if (field.startsLine) bounds.bottom = ClampToPort(bounds.bottom + line);
 }

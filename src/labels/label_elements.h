@@ -34,9 +34,11 @@ bool AddShapeElement(Label& label, const LabelLook& look, LabelKind kind, const 
 bool AddFieldElement(Label& label, const LabelLook& look, const LabelFieldRef& field, int16_t type,
                      LabelPoint place = {});
 
-// Behind the fields that the element has already; see LabelFieldRef for how lines begin.
+// Behind the fields that the element has already; see LabelFieldRef for how lines begin. It becomes
+// wider for the new one, as far as `right`.
 bool CanAddFieldToElement(const LabelElement& element);
-void AddFieldToElement(LabelElement& element, const LabelFieldRef& field, int16_t type);
+void AddFieldToElement(LabelElement& element, const LabelFieldRef& field, int16_t type,
+                       int16_t right = INT16_MAX);
 // Pictures and subtables stand alone, and BLOBs aren't printed.
 bool CanPrintField(int16_t type);
 

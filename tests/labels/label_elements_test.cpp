@@ -116,6 +116,17 @@ TEST_F(LabelElementsTest, FramesLieBehindWhatTheySurround) {
   EXPECT_EQ(label.elements[1].bounds.bottom, 53);
 }
 
+// What lies beyond isn't printed.
+TEST_F(LabelElementsTest, FieldsInOneLineStayOnTheLabel) {
+  label.width = 60;
+  AddFieldElement(label, {}, {1, 1}, 0);
+  LabelElement& element = label.elements[0];
+  for (int16_t field = 2; field < 9; ++field)
+    AddFieldToElement(element, {1, field}, 0, label.width);
+  EXPECT_GT(LabelTextWidth(element, element.text), 60);
+  EXPECT_EQ(element.bounds.right, 60);
+}
+
 TEST_F(LabelElementsTest, BackspaceTakesOneFieldAfterTheOther) {
   LabelLook bold;
   bold.textStyle = 1;
