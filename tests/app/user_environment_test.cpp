@@ -544,6 +544,29 @@ TEST(UserEnvironment, TwoPeopleAddRowsWithUniqueNamesAtOnce) {
   for (const char* name : {"(\"Rio\")", "(\"Oslo\")"}) EXPECT_TRUE(Has(dump, name)) << dump;
 }
 
+// The new one gets a number of its own at once, so it is typed in its row.
+TEST(UserEnvironment, EntersRowsInPlaceAlsoWhereARecordHasNoNumber) {
+  std::ofstream(TestHomeFolder() + "/list.form")
+      << "form \"List\"\nmarkers header 0 detail 24 break 24 footer 24\n"
+         "field ID at 6,2 40x18 readonly default=\"#N\"\nfield Name at 56,2 200x18\n";
+  std::ofstream(TestHomeFolder() + "/firms.csv") << "ID,Name\n0,Rio\n7,Oslo\n";
+  ServerProcess server(
+      "database \"Firm\"\nstart user\ntable 1 \"Firms\"\n  field 1 \"ID\" longint unique\n"
+      "  field 2 \"Name\" alpha 20\nform 1 \"List\" output from list.form\n"
+      "user 1 \"Designer\"\nuser 2 \"Administrator\"\ndata 1 from firms.csv\n");
+  ExpectCleanRun(server, R"(
+    wait "Firms: 2 of 2"
+    menu "Records" "New Record in List"
+    wait "Firms: 3 of 3"
+    type "Avila"
+    menu "Records" "Show All"
+    idle 10
+    key cmd+q
+  )");
+  server.Stop();
+  EXPECT_TRUE(Has(server.Dump(), "(8, \"Avila\")"));
+}
+
 // Firms ("ID,Name" lines) in a list whose form is the text.
 std::string FirmsInList(const std::string& firms, const std::string& form) {
   std::ofstream(TestHomeFolder() + "/firms.csv") << "ID,Name\n" << firms;

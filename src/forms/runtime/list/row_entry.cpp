@@ -7,7 +7,6 @@
 #include "data/records/lists_behind.h"
 #include "data/records/named_selections.h"
 #include "data/records/named_sets.h"
-#include "data/records/record_buffer.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
@@ -53,16 +52,15 @@ void KeepRowDuring(VDBTableContext& records, const std::function<void()>& method
   if (selection.Keep()) state.position = position;
 }
 
-// A new row is stored at once, and no two records may lack such a value: a colleague is still
-// typing his, or has left a row without it.
+// A new row is stored at once, and no two records may lack a unique name or code: a colleague is
+// still typing his, or has left a row without it. Numbers mostly come by themselves.
 bool IsEmptyRowTaken(TableDefinition table) {
-  const std::unique_ptr<RecordBuffer> row = NewRecordBuffer(table);
   for (int16_t field = 1; field <= table.FieldCount(); ++field) {
     const FieldRecord& properties = table.Field(field);
-    if (!(properties.attributes & kFieldUnique) || properties.IsSubtable()) continue;
+    if (!(properties.attributes & kFieldUnique) || properties.type != kAlphaField) continue;
     const int16_t index = GetFieldIndexRef(table, field);
     TypedValue empty;
-    GetRecordFieldValue(table, row.get(), field, empty);
+    MakeEmptyFieldValue(kAlphaField, empty);
     if (index >= 0 && FindRecordByKey(empty, index, table->number).value_or(kNoRecord) >= 0)
       return true;
   }
