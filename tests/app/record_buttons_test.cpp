@@ -153,31 +153,22 @@ Order by([Firms]Name;<)
   EXPECT_TRUE(ReadScriptFile("left.png") == ReadScriptFile("again.png"));
 }
 
-// Without the click that would leave the row.
-TEST_F(RecordButtonsTest, AndMenusOfAnEntryShowTheRowThatTheyAddWhileAnotherIsTypedIn) {
-  const std::string database = WithMenuOf("firm.form");
+// Else what follows would be typed into the form.
+TEST_F(RecordButtonsTest, ThatOnlyLookForSomethingLetPeopleTypeOnInTheirRow) {
   const std::string click = "click \"Entry\" 90 210\nidle 60\n";
-  const std::string clickBelow = "click \"Entry\" 90 290\nidle 60\n";
-  for (const std::string choose : {"click obj \"bTry\"\n", "menu \"Do\" \"Run\"\n"}) {
-    const std::string dump =
-        Work("click obj \"Name\" 1 x2\nwait \"Entry for Firms\"\n" + click + click +
-                 "key cmd+a\ntype \"Anna\"\n" + choose + "idle 10\npng added.png\n" + clickBelow +
-                 "png clicked.png\nclick obj \"bOK\"\nwait \"Firms: 3 of 3\"\n",
-             {{"people.form", RowsToTypeIn("")},
-              {"firm.form", kEntry + std::string("subform People at 10,200 250x100 table=People\n"
-                                                 "method bTry <<\nOther\n>>\n")},
-              {"other.txt", R"(
-Create record([People])
-[People]ID:=4
-[People]Name:="Dan"
-[People]Firm:=[Firms]ID
-Save record([People])
-Relate many([Firms])
-)"}},
-             database.c_str());
-    EXPECT_TRUE(Has(dump, "(1, \"Anna\", 1, ") && Has(dump, "(4, \"Dan\", 1, ")) << dump;
-    EXPECT_TRUE(ReadScriptFile("added.png") == ReadScriptFile("clicked.png")) << choose;
-  }
+  const std::string dump =
+      Work("click obj \"Name\" 1 x2\nwait \"Entry for Firms\"\n" + click + click +
+               "key cmd+a\ntype \"An\"\nclick obj \"bTry\"\nidle 10\ntype \"na\"\n"
+               "click obj \"bOK\"\nwait \"Firms: 3 of 3\"\n",
+           {{"people.form", RowsToTypeIn("")}, {"firm.form", std::string(kEntry) + R"(
+subform People at 10,200 250x100 table=People
+method bTry <<
+Copy named selection([People];"rows")
+Query([People];[People]Hours;>;5)
+Use named selection("rows")
+>>
+)"}});
+  EXPECT_TRUE(Has(dump, "(1, \"Anna\", 1, ")) << dump;
 }
 
 // The rows around the typed one are those from before the search.

@@ -119,10 +119,6 @@ bool EntryFocus::SaveEnteredRow() {
   return !list || list->GetEnteredRow() == kNoRow || list->SaveCurrentRecord();
 }
 
-void EntryFocus::LeaveOldRows() {
-  if (EntryList* list = fEntry.entryDone ? nullptr : GetHighlightList()) list->LeaveOldRows();
-}
-
 bool EntryFocus::IsEnteredRowChanged() const {
   EntryList* subform = GetFocusedSubform();
   if (!subform || subform->GetEnteredRow() == kNoRow) return false;

@@ -42,9 +42,6 @@ class EntryFocus {
   // Of the entry's own list, or of the subform in which the focus is. False: it can't be saved, and
   // the user knows why.
   [[nodiscard]] bool SaveEnteredRow();
-  // Behind the method of a button or a menu item: what that has found, added or changed in the list
-  // is to be seen.
-  void LeaveOldRows();
   // Or what the form shows of related records, which waits until the row is left.
   bool IsEnteredRowChanged() const;
   // Of a subform. For who is about to drop the entry with what it has changed in related records.

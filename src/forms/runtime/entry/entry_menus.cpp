@@ -206,7 +206,6 @@ void EntryMenus::RunMenuItem(int32_t command, const MenuItemRecord& item) {
     StartMethodOfMenuItem(item);
   } else if (const int16_t method = FindMethodOfMenuItem(item)) {
     RecordEntryExecuteEvent(fEntry, kEventMenu, {.method = method});
-    fEntry.focus.LeaveOldRows();
   }
 }
 

@@ -166,7 +166,8 @@ bool saisierec::CommitObject(VFormObject& object, int32_t event) {
   // The variable of a button tells which one ended the entry, else only whose event runs.
   if (!guard || entryDone || !IsMomentaryControl(object)) return true;
   object.SetLongValue(0);
-  if (leavesRow) focus.LeaveOldRows();
+  // What a list's button has found is to be seen, and its row is stored.
+  if (EntryList* list = leavesRow ? ListOfForm(*this) : nullptr) list->LeaveOldRows();
   return true;
 }
 

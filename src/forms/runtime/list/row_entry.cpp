@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "data/records/entered_record.h"
+#include "data/records/field_conversion.h"
 #include "data/records/field_index.h"
 #include "data/records/lists_behind.h"
 #include "data/records/named_selections.h"
