@@ -301,6 +301,27 @@ End if
   for (const char* person : {"Ann", "Bob", "Cid"}) EXPECT_TRUE(Has(chosen, person)) << chosen;
 }
 
+// What is booked by typing is booked once: these keys type nothing.
+TEST_F(RecordButtonsTest, AndTypedValuesChangeRowsOnceWhateverKeyFollows) {
+  for (const char* key : {"escape", "f5"}) {
+    const std::string dump =
+        Work("click obj \"Name\" 2\nclick obj \"vMore\"\ntype \"5\"\nkey return\nidle 10\nkey " +
+                 std::string(key) + "\nclick obj \"Name\" 2\nidle 40\n",
+             {{"firms.form", std::string(kRows) + R"(
+entry vMore at 56,22 60x20
+method vMore <<
+If (Form event=20)
+Query([Firms];[Firms]ID;=;2)
+[Firms]Hours:=[Firms]Hours+10
+Save record([Firms])
+Select all records([Firms])
+End if
+>>
+)"}});
+    EXPECT_TRUE(Has(dump, "(2, \"Avila\", 12)")) << key << dump;
+  }
+}
+
 // Where several can be highlighted, none is the current record, and another one isn't meant. A loop
 // through all of them works as long as none is highlighted.
 TEST_F(RecordButtonsTest, OfAListDeleteNoOtherRowThanTheHighlightedOnes) {

@@ -217,7 +217,9 @@ void VFormObject_TextEntry::TextKeyDown(const EventRecord& event) {
   if (!guard || !TextFrame()) return;
 
   const uint8_t key = host->GetTypedKey();
-  if (!IsNavigationKey(key) && !TextFrame()->GetOption(kTextReadOnly)) SetModified(true);
+  const bool typesNothing =
+      IsNavigationKey(key) || key == kEscapeCharacter || key == kFunctionKeyCharacter;
+  if (!typesNothing && !TextFrame()->GetOption(kTextReadOnly)) SetModified(true);
   if (key == 0) return;
   if (key == kEnterCharacter) return host->MoveFocus(true);
 
