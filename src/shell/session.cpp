@@ -1,5 +1,7 @@
 #include "shell/session.h"
 
+#include <utility>
+
 #include "data/pseudores/pseudo_res_manager.h"
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/scheduler/exclusive_section.h"
@@ -52,8 +54,7 @@ void RunExitMethod(bool) {
 bool IsAtWork(ProcessNumber process) {
   const TaskUser* user = GetTaskUser(process);
   const ProcessState state = GetProcessState(process);
-  return user && process != gSession.quittingProcess &&
-         (user->kind > 0 || user->kind == kApplicationProcess) &&
+  return user && (user->kind > 0 || user->kind == kApplicationProcess) &&
          (state == kProcessRuns || state == kProcessWaitsForIO);
 }
 
@@ -96,6 +97,7 @@ bool StopOtherProcesses(bool inOrder) {
 
 // What processes still may do comes first.
 void FinishWork() {
+  if (const ProcessNumber process = std::exchange(gSession.quittingProcess, 0)) AskToStop(process);
   RunDatabaseCloseSteps(kStopRegisteredClientStep, kStopProcesses, false);
   WaitYielding([] { return !gExclusiveSection.IsTaken(); }, kPatience);
 }

@@ -162,6 +162,27 @@ TEST_F(LeavingTest, QuittingLetsAMethodFinishItsWork) {
   }
 }
 
+// Not even while the exit method works.
+TEST_F(LeavingTest, QuitProgramEndsItsMethod) {
+  const std::string saving =
+                        "\"\nCreate record([Things])\n[Things]Name:=$name\nSave record([Things])\n",
+                    quit = "Quit program\nFor ($i;1;20)\nQuery([Things];[Things]ID;=;1)\n"
+                           "End for\n$name:=\"went on" +
+                           saving;
+  const std::vector<Method> ways[] = {
+      {{"Startup", quit}},
+      {{"Startup", "$p:=New process(\"Main\";0;\"Main\")\n"}, {"Main", quit}}};
+  for (std::vector<Method> methods : ways) {
+    SCOPED_TRACE(methods[0].text);
+    methods.push_back({"Exit", "Delay process(Current process;60)\n$name:=\"last words" + saving});
+    ServerProcess server(Database(methods));
+    ExpectCleanRun(server, "restless\n");
+    server.Stop();
+    EXPECT_NE(server.Dump().find("last words"), std::string::npos);
+    EXPECT_EQ(server.Dump().find("went on"), std::string::npos);
+  }
+}
+
 // The next dialog would hold up those who are to end it.
 TEST_F(LeavingTest, QuittingEndsTheMethodsThatWaitForThePrinter) {
   ServerProcess server(Database({{"Startup",
