@@ -85,6 +85,10 @@ void QuitOnInterrupt(int) {
 void TakeSignals() {
   OnSignal(SIGPIPE, nullptr);
   for (const int signal : {SIGINT, SIGTERM}) OnSignal(signal, QuitOnInterrupt);
+  // Desktops send it right behind SIGTERM, and terminals that close. "nohup" wants it ignored.
+  struct sigaction hangUp = {};
+  sigaction(SIGHUP, nullptr, &hangUp);
+  if (hangUp.sa_handler != SIG_IGN) OnSignal(SIGHUP, QuitOnInterrupt);
 }
 
 // The window of the host tells which database it shows.

@@ -119,8 +119,10 @@ TEST_F(LeavingTest, LoggingOutEndsTheMethodsThatWait) {
     methods.push_back({names.emplace_back(name).c_str(), WaitAndGoOn(wait.line)});
   }
   ServerProcess server(Database(methods));
-  ExpectCleanRun(RunClientWithPause(server, "wait \"Open\"\npng waits.png\npause\n",
-                                    [](pid_t client) { kill(client, SIGTERM); }));
+  ExpectCleanRun(
+      RunClientWithPause(server, "wait \"Open\"\npng waits.png\npause\n", [](pid_t client) {
+        for (const int signal : {SIGTERM, SIGHUP}) kill(client, signal);
+      }));
   EXPECT_FALSE(Has(server, "went on"));
 }
 
