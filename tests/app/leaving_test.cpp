@@ -305,6 +305,27 @@ TEST_F(LeavingTest, WhatIsSavedOnTheWayOutOfATransactionIsStored) {
   EXPECT_TRUE(Has(server, "\"Typed\""));
 }
 
+// It was about to refuse the amount.
+TEST_F(LeavingTest, WhoLeavesBehindTheMessageOfAFieldStoresNothingUnasked) {
+  ServerProcess server(
+      Database({}, std::string(kEntry) + "method Amount <<\nIf (Form event=20)\nAlert(\"No\")\n"
+                                         "Override form event([Things]Amount)\nEnd if\n>>\n"));
+  ExpectCleanRun(server, R"steps(
+    wait "Things"
+    click "Things" 60 10 x2
+    wait obj "Amount"
+    click obj "Amount"
+    key cmd+a
+    type "77"
+    click obj "bOK"
+    idle 20
+    quit
+    wait obj "bDontSave"
+    click obj "bDontSave"
+  )steps");
+  EXPECT_TRUE(Has(server, "\"One\", 1,"));
+}
+
 // Here the method shows what it has changed, and the user leaves.
 TEST_F(LeavingTest, WhatMethodsChangeInManyRecordsAtOnceIsStored) {
   const std::pair<const char*, const char*> changes[] = {

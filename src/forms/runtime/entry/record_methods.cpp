@@ -87,7 +87,7 @@ bool RunWithProgress(saisierec& entry, const std::function<void()>& methods) {
   RecordAbortFlag() = false;
   methods();
   const int16_t error = PendingRuntimeError();
-  entry.methodsFailed |= HaveFailedOnRecords();
+  entry.methodsFailed |= HaveFailedOnRecords() || error == kUserLeaves;
   // What they were to check or to change before the entry ends isn't done.
   if (EndsAllMethods(PendingRuntimeError())) entry.entryRejected = true;
   if (!isWithin) EndMethodProgress();
