@@ -1,6 +1,5 @@
 // The record of an entry while methods run, and after them.
 #include <algorithm>
-#include <map>
 #include <optional>
 #include <set>
 #include <tuple>
@@ -129,23 +128,6 @@ TableSet FailedListsOf(int16_t form) {
   return failed;
 }
 
-// How often those tables have got another selection.
-std::map<int16_t, int32_t> CountSelectionsOf(int16_t form) {
-  std::map<int16_t, int32_t> counts;
-  for (const auto& state : gRecordHost.Current().tables)
-    if (NamesRecordsOf(GetTable(state->table), form)) counts[state->table] = state->otherSelections;
-  return counts;
-}
-
-// What a method has looked for would stay when an error has ended it before "Use named selection",
-// and the form would add up, or delete, the rows of other records.
-void DropSelectionsOfEndedMethod(int16_t form, const std::map<int16_t, int32_t>& before) {
-  for (const auto& [table, count] : CountSelectionsOf(form)) {
-    const auto found = before.find(table);
-    if (found == before.end() || found->second != count) NoteFailedSelection(*StateOfTable(table));
-  }
-}
-
 // What was refused has been told, and the form goes on with what belongs to its record, and with
 // those that methods have in hand.
 void SelectAgain(int16_t form, const TableSet& failedBefore) {
@@ -269,7 +251,6 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   const int32_t selections = state->selectionChanges;
   const std::set<uint32_t> pushed = ListPushed(*state);
   const TableSet failed = FailedListsOf(state->table);
-  const std::map<int16_t, int32_t> listed = CountSelectionsOf(state->table);
   bool isPopped = false, isStep = false, waits = false;
   int16_t earlierError = 0;
   {
@@ -282,8 +263,6 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
     earlierError = PendingRuntimeError();
     records.LeavePastOpenOnes();
     if (!isDone) PopEnteredRecord(*state, entered, pushed);
-    if (!isDone && earlierError != kAbortedByCommand && !fEntry.IsListForm())
-      DropSelectionsOfEndedMethod(state->table, listed);
     if (HaveRowsChanged(fEntry, changes)) {
       NoteStoredRow();
       FormFrameInvalRect(fEntry, fEntry.GetVisibleRect(false));  // they show what was stored before
