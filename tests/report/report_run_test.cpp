@@ -42,6 +42,13 @@ class ReportRunTest : public ReportTest {
   }
 };
 
+TEST_F(ReportRunTest, SpreadsheetsReadCellsWithQuotationMarks) {
+  QRTextInMemory output;
+  output.isForSpreadsheets = true;
+  EXPECT_TRUE(output.Write({.cells = {{.text = "\"Roma\" bar"}, {.text = "3\" pipe"}}}));
+  EXPECT_EQ(output.text, "\"\"\"Roma\"\" bar\"\t3\" pipe\r");
+}
+
 TEST_F(ReportRunTest, RecordsInTheirOrderWithGroupsAndTotals) {
   CQR_Document report =
       ReportOf(kFirms, {"[Firms]Since", "[Firms]Name", "[Firms]Turnover"}, {1, -3});
@@ -59,6 +66,9 @@ TEST_F(ReportRunTest, RecordsInTheirOrderWithGroupsAndTotals) {
             "|Rio|100.5|\n"
             "02/03/01||3100.5|\n"
             "All||3120.5|\n");
+  report.output.kind = kQRToTextFile;
+  EXPECT_NE(TextOfReport(report).find("12/31/1999||20|\n02/03/2001|Oslo"), std::string::npos);
+  report.output.kind = kQRToPrinter;
   report.HideLine(1, false);
   report.HideLine(2, true);
   EXPECT_NE(TextOfReport(report).find("each 3000||3000|\n"), std::string::npos);

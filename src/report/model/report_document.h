@@ -113,6 +113,9 @@ enum QROutputKind : int16_t {
 };
 
 struct QROutputChoice {
+  // Spreadsheets read such texts, and take "35" for 1935.
+  bool HasWholeYears() const { return kind == kQRToTextFile; }
+
   int16_t kind = kQRToPrinter;
   std::string path;     // of the document that is written; empty: the user is asked. Never stored
   std::string webPage;  // the report takes the place of "<!--Report-->" in it; empty: a plain one

@@ -70,6 +70,9 @@ class QRTextInMemory final : public CQR_Output {
   int16_t End(bool isComplete) override;
 
   std::string text;
+  // A cell that begins with a quotation mark stands between such marks, and has its own ones twice:
+  // spreadsheets would take it and what follows, up to the next mark, for one cell.
+  bool isForSpreadsheets = false;
 };
 
 }  // namespace zv

@@ -69,10 +69,15 @@ bool QRTextInMemory::Write(const QRLine& line) {
   bool isFirst = true;
   for (const QRLineCell& cell : line.cells) {
     if (!std::exchange(isFirst, false)) text += '\t';
-    for (const char character : ShownText(cell)) {
+    const std::string shown = ShownText(cell);
+    const bool isQuoted = isForSpreadsheets && shown.starts_with('"');
+    if (isQuoted) text += '"';
+    for (const char character : shown) {
       const bool endsCell = character == '\t' || character == '\r' || character == '\n';
       text += endsCell ? ' ' : character;
+      if (isQuoted && character == '"') text += character;
     }
+    if (isQuoted) text += '"';
   }
   text += '\r';
   return true;

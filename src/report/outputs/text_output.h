@@ -28,7 +28,7 @@ class QRDocumentOutput : public CQR_Output {
 // UTF-8, a line for each printed one, tabs between its cells.
 class CQR_FileOutput final : public QRDocumentOutput {
  public:
-  CQR_FileOutput() : QRDocumentOutput("TEXT"_4, ".txt") {}
+  CQR_FileOutput() : QRDocumentOutput("TEXT"_4, ".txt") { fText.isForSpreadsheets = true; }
   bool Begin(const QRTable& table) override { return fText.Begin(table); }
   bool Write(const QRLine& line) override { return fText.Write(line); }
 

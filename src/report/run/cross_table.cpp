@@ -91,7 +91,9 @@ class CrossTable {
 Head& CrossTable::HeadOf(Heads& heads, const std::string& key, const TypedValue& value,
                          Place place) const {
   const auto [entry, isNew] = heads.try_emplace(key);
-  if (isNew) entry->second.text = ReportValueText(value, fReport.ColumnAt(place)->format);
+  if (isNew)
+    entry->second.text =
+        ReportValueText(value, fReport.ColumnAt(place)->format, fReport.output.HasWholeYears());
   return entry->second;
 }
 
@@ -124,8 +126,10 @@ QRLineCell CrossTable::TextCell(std::string text, const QRCell& cell, bool isNum
 }
 
 QRLineCell CrossTable::ValueCell(const QRStatisticsOf& values, const QRCell& cell) const {
-  QRLineCell value = TextCell(
-      ReportStatisticsText(values, cell.statistics, fReport.columns[kData].format), cell, true);
+  QRLineCell value =
+      TextCell(ReportStatisticsText(values, cell.statistics, fReport.columns[kData].format,
+                                    fReport.output.HasWholeYears()),
+               cell, true);
   value.isNumber = std::popcount(cell.statistics) < 2;
   return value;
 }

@@ -9,6 +9,7 @@
 #include "resources/report/reports.h"
 #include "toolbox/core/calendar.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/value_text.h"
 #include "toolbox/system/intl/intl_manager.h"
 
 namespace zv {
@@ -25,7 +26,9 @@ long double NumberOf(const TypedValue& value) {
 
 }  // namespace
 
-std::string ReportValueText(const TypedValue& value, PView format) {
+std::string ReportValueText(const TypedValue& value, PView format, bool hasWholeYears) {
+  constexpr char kWholeYears[] = {kNumericFullYear, 0};
+  if (hasWholeYears && value.type == kZvDate && format.empty()) format = kWholeYears;
   const bool isText = value.type == kZvAlpha || value.type == kZvString || value.type == kZvText;
   if (isText && format.empty()) return std::string(ValueText(value));
   const Counted<VIntlMgr> converter = GetIntlMgr();
@@ -94,14 +97,15 @@ OwnedValue QRStatisticsOf::Get(QRStatistic statistic) const {
 
 std::string ReportStatisticName(int index) { return TextOf(kStatisticTexts[index + 1]); }
 
-std::string ReportStatisticsText(const QRStatisticsOf& values, uint8_t statistics, PView format) {
+std::string ReportStatisticsText(const QRStatisticsOf& values, uint8_t statistics, PView format,
+                                 bool hasWholeYears) {
   const bool isAlone = (statistics & (statistics - 1)) == 0;
   std::string text;
   for (int bit = 0; bit < kQRStatistics; ++bit) {
     const auto statistic = static_cast<QRStatistic>(1 << bit);
     if (!(statistics & statistic)) continue;
-    const std::string value =
-        ReportValueText(values.Get(statistic), statistic == kQRCount ? PView() : format);
+    const std::string value = ReportValueText(
+        values.Get(statistic), statistic == kQRCount ? PView() : format, hasWholeYears);
     if (!text.empty()) text += '\r';
     text += isAlone ? value : ReportStatisticName(bit) + ' ' + value;
   }

@@ -11,7 +11,7 @@
 namespace zv {
 
 // In the set of the program; empty for what has no text.
-std::string ReportValueText(const TypedValue& value, PView format);
+std::string ReportValueText(const TypedValue& value, PView format, bool hasWholeYears = false);
 
 // Of numbers and times; of dates only the least and the greatest.
 class QRStatisticsOf {
@@ -32,7 +32,8 @@ class QRStatisticsOf {
 };
 
 // Alone as it is, several one below the other, each with its name.
-std::string ReportStatisticsText(const QRStatisticsOf& values, uint8_t statistics, PView format);
+std::string ReportStatisticsText(const QRStatisticsOf& values, uint8_t statistics, PView format,
+                                 bool hasWholeYears = false);
 std::string ReportStatisticName(int index);  // by the place of its bit
 
 }  // namespace zv
