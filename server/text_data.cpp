@@ -50,7 +50,10 @@ void AddRecords(Records& records, DatabaseResources& resources, const Schema& sc
                                     [&](const auto& candidate) { return candidate.name == name; });
     if (field == table.fields.end())
       throw TextFault(data.path + ": the table has no field \"" + name + "\"");
-    fields.push_back(int16_t(field - table.fields.begin() + 1));
+    const auto number = int16_t(field - table.fields.begin() + 1);
+    if (std::ranges::find(fields, number) != fields.end())
+      throw TextFault(data.path + ": \"" + FromDatabaseText(name) + "\" stands there twice");
+    fields.push_back(number);
   }
   for (std::vector<std::string> row = file.Next(); !row.empty(); row = file.Next()) {
     const std::string place = file.Place();

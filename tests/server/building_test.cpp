@@ -1258,6 +1258,7 @@ TEST(Building, NamesThePlaceOfAFaultAndKeepsTheOldDatabase) {
   Write("twice.csv", "ID\n1\n1\n");
   Write("unknown.csv", "Number\n1\n");
   Write("word.csv", "ID\nabc\n");
+  Write("phones.csv", "ID,X,X\n1,Home,Office\n");
   Write("large.csv", "ID\n3000000000\n");
   Write("long.csv", "ID,X\n1,abcd\n");
   Write("longest.csv", "ID,X\n1," + std::string(32001, 'x') + "\n");
@@ -1289,6 +1290,8 @@ TEST(Building, NamesThePlaceOfAFaultAndKeepsTheOldDatabase) {
       {table + "data 1 from twice.csv", "twice.csv:3: another record"},
       {table + "data 1 from unknown.csv", "no field \"Number\""},
       {table + "data 1 from missing.csv", "can't be read"},
+      {table + "field 2 \"X\" text\ndata 1 from phones.csv",
+       "phones.csv: \"X\" stands there twice"},
       {table + "data 1 from word.csv", "word.csv:2: \"abc\" is no longint"},
       {table + "data 1 from large.csv", "is no longint for \"ID\""},
       {table + "field 2 \"X\" alpha 3\ndata 1 from long.csv", "room for 3 characters"},
