@@ -159,6 +159,46 @@ TEST(Handbook, ItsOrdersAreAddedUp) {
     EXPECT_NE(dump.find(record), dump.npos) << record << dump;
 }
 
+TEST(Handbook, ItsPricesComeBackFromASpreadsheet) {
+  WriteExamples("methods.md");
+  const std::string folder = TestHomeFolder() + "/";
+  std::ofstream(folder + "list.form")
+      << "form \"List\"\nmarkers header 0 detail 20 break 20 footer "
+         "20\nfield ID at 6,2 60x16 readonly\n";
+  std::ofstream(folder + "items.csv") << "ID,Name,Price\n1,Pipe,10\n2,Lamp,5\n";
+  std::ofstream(folder + "changed.txt")
+      << "ID\tName\tPrice\r\n1\t\"3\"\" pipé\"\t12.5\r\n9\tUnknown\t1\r\n2\t"
+      << std::string(41, 'x') << "\t7";
+  ServerProcess server(R"(database "Shop"
+start user
+table 1 "Items"
+  field 1 "ID" longint unique
+  field 2 "Name" alpha 40
+  field 3 "Price" real
+form 1 "List" output from list.form
+method "Prices" from prices.txt
+user 1 "Designer" window 24 72 560 400
+user 2 "Administrator"
+data 1 from items.csv
+)");
+  ExpectCleanRun(server, R"(
+    wait "Items: 2 of 2"
+    menu 1703 3
+    wait obj "listeProc"
+    click obj "listeProc" "Prices"
+    file ")" + folder + R"(changed.txt"
+    click obj "bex"
+    idle 30
+    key return
+    wait "Items: 2 of 2"
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string dump = server.Dump();
+  for (const char* record : {"(1, \"3\"\" pipé\", 12.5)", "(2, \"Lamp\", 5)"})
+    EXPECT_NE(dump.find(record), dump.npos) << record << dump;
+}
+
 using HandbookOfTheWeb = WebServerTest;
 
 TEST_F(HandbookOfTheWeb, ItsLoginHoldsAndFilesArrive) {
