@@ -169,6 +169,26 @@ TEST_F(WebSessionTest, WhatAMethodRefusesIsNeverStored) {
   EXPECT_NE(server.Dump().find("(7, \"Firm 007\", 1992-08-08, \"123\""), std::string::npos);
 }
 
+// Nor when something in front of it is refused in between.
+TEST_F(WebSessionTest, WhatAMethodRefusesStaysRefusedBehindOtherMistakes) {
+  const std::string text = Sample(SampleMethods());
+  std::ofstream(TestHomeFolder() + "/forms/companies-entry.form", std::ios::app)
+      << "method Phone <<\nIf ((Form event=20) & ([Companies]Phone=\"12\"))\n"
+         "Override form event([Companies]Phone)\nEnd if\n>>\n";
+  ServerProcess server(text);
+  Serve(server, [&](pid_t) {
+    WebReply page = Open("/ZvMETHOD/Edit/7");
+    for (const char* date : {"08/08/92", "x", "08/09/92", "08/09/92"}) {
+      page = Post(fPort, ActionOf(page),
+                  "ZvField-1-3=" + std::string(date) + "&ZvField-1-4=12&ZvVar.bOK=OK");
+      ASSERT_NE(page.body.find("Name=\"ZvField-1-4\" Value=\"12\""), page.body.npos) << page.body;
+    }
+    Post(fPort, ActionOf(page), "ZvVar.bCancel=Cancel");
+  });
+  server.Stop();
+  EXPECT_NE(server.Dump().find("(7, \"Firm 007\", 1992-08-08, \"5550007\""), std::string::npos);
+}
+
 // Return presses the first button of a page, which is "Cancel" here.
 TEST_F(WebSessionTest, PressesTheDefaultButtonWithReturn) {
   Serve(ServerProcess(Sample(SampleMethods())), [&](pid_t) {

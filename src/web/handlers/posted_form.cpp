@@ -52,17 +52,18 @@ std::optional<std::string> SentValue(const std::vector<PostedPart>& posted,
 
 class PostedForm {
  public:
-  // `refused`: the form holds its value already, but hasn't accepted it.
+  // `leftBefore`: the form may hold such a value already, but hasn't accepted it.
   PostedForm(saisierec& entry, const std::vector<PostedPart>& posted, const WebInputValues& taken,
-             const VFormObject* refused)
-      : fEntry(entry), fPosted(posted), fTaken(taken), fRefused(refused) {
+             const WebInputValues& leftBefore)
+      : fEntry(entry), fPosted(posted), fTaken(taken), fLeftBefore(leftBefore) {
     for (FormObjectRecord& record : entry.CurrentChain())
       if (VFormObject* object = ObjectOf(&record)) fNames[object] = WebInputNameOf(*object);
   }
 
   // False: it was refused.
   bool Apply(VFormObject& object) {
-    if (&object != fRefused && !IsChanged(InputNameOf(object))) return true;
+    const std::string name = InputNameOf(object);
+    if (!IsChanged(name) && !IsLeftAgain(name)) return true;
     if (object.GetKind() == kFieldObject) return ApplyField(object);
     return object.GetKind() != kActiveObject || ApplyVariable(object);
   }
@@ -75,7 +76,7 @@ class PostedForm {
   }
   void Leave(VFormObject& object) {
     const std::string name = InputNameOf(object);
-    if (name.empty() || !IsChanged(name)) return;
+    if (name.empty() || (!IsChanged(name) && !IsLeftAgain(name))) return;
     const std::string* value = Find(name);
     left[name] = value ? std::optional(*value) : std::nullopt;
   }
@@ -126,6 +127,12 @@ class PostedForm {
     const PostedPart* part = FindPart(fPosted, name);
     if (taken == fTaken.end()) return part != nullptr;
     return (part && !part->isWhole) || taken->second != SentValue(fPosted, name);
+  }
+
+  // What was refused before, or stood behind that, is sent once more as it was.
+  bool IsLeftAgain(const std::string& name) const {
+    const auto before = fLeftBefore.find(name);
+    return before != fLeftBefore.end() && before->second == SentValue(fPosted, name);
   }
 
   static int32_t NumberOf(std::string_view text) {
@@ -210,7 +217,7 @@ class PostedForm {
     const std::string text = WithOwnLineEnds(part.value);
     if (!part.isWhole && MayEnter(object)) return RefuseChanged(text);
     if (!object.GetValueText(shown)) shown.Empty();  // nothing has given the variable a value yet
-    if (&object != fRefused && shown.GetView() == text) return true;
+    if (shown.GetView() == text && !IsLeftAgain(InputNameOf(object))) return true;
     return TypeText(object, text);
   }
 
@@ -260,7 +267,7 @@ class PostedForm {
   saisierec& fEntry;
   const std::vector<PostedPart>& fPosted;
   const WebInputValues& fTaken;
-  const VFormObject* const fRefused;
+  const WebInputValues& fLeftBefore;
   std::map<VFormObject*, std::string> fNames;  // on the page; methods may turn to another one
   ObjectGuard fPressed;
   int32_t fCell = 0;  // of a grid of buttons
@@ -312,16 +319,15 @@ std::vector<PostedPart> ReadPostedForm(const VWebContext& request) {
 }
 
 WebInputValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPart>& posted,
-                                    const WebInputValues& taken, bool mayEnter) {
+                                    const WebInputValues& taken, const WebInputValues& leftBefore,
+                                    bool mayEnter) {
   const StPort port(GetWindowPort(entry.GetEntryWindow()));
   // Their methods may take objects away.
   const std::vector<ObjectGuard> objects = ObjectsForPosts(entry);
-  const auto* focused = dynamic_cast<VFormObject_TextEntry*>(entry.focus.GetObject());
-  const VFormObject* refused = focused && focused->IsModified() ? focused : nullptr;
   std::ignore = entry.focus.ValidateFocus(false);  // drops what was refused before
   ReleaseButtons(entry);
   const StandardAction end = TakeFreeInputs(posted);
-  PostedForm form(entry, posted, taken, refused);
+  PostedForm form(entry, posted, taken, leftBefore);
   const bool isCancelled = end == kCancelAction || form.Presses(kWebCancelButton) ||
                            std::ranges::any_of(objects, [&](const ObjectGuard& one) {
                              return form.Cancels(*one.get());
