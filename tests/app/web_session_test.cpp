@@ -189,6 +189,21 @@ TEST_F(WebSessionTest, WhatAMethodRefusesStaysRefusedBehindOtherMistakes) {
   EXPECT_NE(server.Dump().find("(7, \"Firm 007\", 1992-08-08, \"5550007\""), std::string::npos);
 }
 
+// They would change the preferences of the program that publishes the database, or quit it.
+TEST_F(WebSessionTest, ButtonsAboutTheProgramDoNothingForVisitors) {
+  const std::string text = Sample(SampleMethods());
+  std::ofstream(TestHomeFolder() + "/forms/companies-entry.form", std::ios::app)
+      << "button bPreferences \"Preferences\" at 20,2 80x20 action=32\n"
+         "button bQuit \"Quit\" at 110,2 80x20 action=27\n";
+  Serve(ServerProcess(text), [&](pid_t) {
+    WebReply page = Open("/ZvMETHOD/Edit/7");
+    for (const char* button : {"bPreferences", "bQuit"}) {
+      page = Post(fPort, ActionOf(page), "ZvVar." + std::string(button) + "=x");
+      EXPECT_NE(page.body.find("Value=\"Firm 007\""), page.body.npos) << page.body;
+    }
+  });
+}
+
 // Return presses the first button of a page, which is "Cancel" here.
 TEST_F(WebSessionTest, PressesTheDefaultButtonWithReturn) {
   Serve(ServerProcess(Sample(SampleMethods())), [&](pid_t) {

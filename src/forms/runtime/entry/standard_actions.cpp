@@ -127,10 +127,16 @@ void Edit(saisierec& entry, StandardAction action) {
     RecordEntryExecuteEvent(entry, kEventAfterKey, {.object = focus.get()});
 }
 
+// They are about the program itself, which visitors of the web don't sit at.
+bool IsForScreen(StandardAction action) {
+  return (action >= kShowClipboardAction && action <= kQuitAction) || action == kPreferencesAction;
+}
+
 }  // namespace
 
 bool RecordEntryPerformStandardAction(saisierec& entry, StandardAction action,
                                       VFormObject* object) {
+  if (gBrowserHost.ShowsForms() && IsForScreen(action)) return true;
   switch (action) {
     case kCancelAction: return Cancel(entry);
     case kAcceptAction:
