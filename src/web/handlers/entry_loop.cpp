@@ -246,7 +246,7 @@ bool TakeForm(saisierec& entry, const VWebContext& request, WebInputValues& left
   WebInputValues changed = WebChangedValues(posted, page.taken);
   const bool mayEnter = MayEnter(entry, lent, changed);
   entries.Enter(PlaceOf(entry), record ? record->serial : 0, std::move(changed));
-  left = WebApplyPostedValues(entry, posted, page.taken, left, mayEnter);
+  left = WebApplyPostedValues(entry, posted, page.taken, entries.refused, mayEnter);
   if (!mayEnter && !entry.entryDone && HasServer()) TellOfOthers(entry, lent);
   if (!HasServer())
     entries.KeepEntered();

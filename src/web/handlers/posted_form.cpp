@@ -52,20 +52,25 @@ std::optional<std::string> SentValue(const std::vector<PostedPart>& posted,
 
 class PostedForm {
  public:
-  // `leftBefore`: the form may hold such a value already, but hasn't accepted it.
   PostedForm(saisierec& entry, const std::vector<PostedPart>& posted, const WebInputValues& taken,
-             const WebInputValues& leftBefore)
-      : fEntry(entry), fPosted(posted), fTaken(taken), fLeftBefore(leftBefore) {
+             std::vector<ObjectGuard>& refused)
+      : fEntry(entry), fPosted(posted), fTaken(taken), fRefused(refused) {
     for (FormObjectRecord& record : entry.CurrentChain())
       if (VFormObject* object = ObjectOf(&record)) fNames[object] = WebInputNameOf(*object);
   }
 
   // False: it was refused.
   bool Apply(VFormObject& object) {
-    const std::string name = InputNameOf(object);
-    if (!IsChanged(name) && !IsLeftAgain(name)) return true;
-    if (object.GetKind() == kFieldObject) return ApplyField(object);
-    return object.GetKind() != kActiveObject || ApplyVariable(object);
+    const bool wasRefused = IsRefused(object);
+    if (!wasRefused && !IsChanged(InputNameOf(object))) return true;
+    const ObjectGuard guard(&object);
+    const std::string before = HeldText(object);
+    const bool isTaken = object.GetKind() == kFieldObject    ? ApplyField(object)
+                         : object.GetKind() == kActiveObject ? ApplyVariable(object)
+                                                             : true;
+    std::erase_if(fRefused, [&](const ObjectGuard& one) { return !one || one.get() == &object; });
+    if (!isTaken && guard && (wasRefused || HeldText(object) != before)) fRefused.push_back(guard);
+    return isTaken;
   }
   // Nothing behind a refused value is looked at but the buttons.
   void ApplyButton(VFormObject& object) {
@@ -76,7 +81,7 @@ class PostedForm {
   }
   void Leave(VFormObject& object) {
     const std::string name = InputNameOf(object);
-    if (name.empty() || (!IsChanged(name) && !IsLeftAgain(name))) return;
+    if (name.empty() || !IsChanged(name)) return;
     const std::string* value = Find(name);
     left[name] = value ? std::optional(*value) : std::nullopt;
   }
@@ -129,10 +134,15 @@ class PostedForm {
     return (part && !part->isWhole) || taken->second != SentValue(fPosted, name);
   }
 
-  // What was refused before, or stood behind that, is sent once more as it was.
-  bool IsLeftAgain(const std::string& name) const {
-    const auto before = fLeftBefore.find(name);
-    return before != fLeftBefore.end() && before->second == SentValue(fPosted, name);
+  // The form holds its value already, but hasn't accepted it.
+  bool IsRefused(const VFormObject& object) const {
+    return std::ranges::find(fRefused, &object, &ObjectGuard::get) != fRefused.end();
+  }
+
+  static std::string HeldText(VFormObject& object) {
+    VMacText text;
+    if (!object.GetValueText(text)) text.Empty();  // nothing has given the variable a value yet
+    return std::string(text.GetView());
   }
 
   static int32_t NumberOf(std::string_view text) {
@@ -213,11 +223,9 @@ class PostedForm {
   }
 
   bool Type(VFormObject& object, const PostedPart& part) {
-    VMacText shown;
     const std::string text = WithOwnLineEnds(part.value);
     if (!part.isWhole && MayEnter(object)) return RefuseChanged(text);
-    if (!object.GetValueText(shown)) shown.Empty();  // nothing has given the variable a value yet
-    if (shown.GetView() == text && !IsLeftAgain(InputNameOf(object))) return true;
+    if (!IsRefused(object) && HeldText(object) == text) return true;
     return TypeText(object, text);
   }
 
@@ -267,7 +275,7 @@ class PostedForm {
   saisierec& fEntry;
   const std::vector<PostedPart>& fPosted;
   const WebInputValues& fTaken;
-  const WebInputValues& fLeftBefore;
+  std::vector<ObjectGuard>& fRefused;
   std::map<VFormObject*, std::string> fNames;  // on the page; methods may turn to another one
   ObjectGuard fPressed;
   int32_t fCell = 0;  // of a grid of buttons
@@ -319,7 +327,7 @@ std::vector<PostedPart> ReadPostedForm(const VWebContext& request) {
 }
 
 WebInputValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPart>& posted,
-                                    const WebInputValues& taken, const WebInputValues& leftBefore,
+                                    const WebInputValues& taken, std::vector<ObjectGuard>& refused,
                                     bool mayEnter) {
   const StPort port(GetWindowPort(entry.GetEntryWindow()));
   // Their methods may take objects away.
@@ -327,7 +335,7 @@ WebInputValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPa
   std::ignore = entry.focus.ValidateFocus(false);  // drops what was refused before
   ReleaseButtons(entry);
   const StandardAction end = TakeFreeInputs(posted);
-  PostedForm form(entry, posted, taken, leftBefore);
+  PostedForm form(entry, posted, taken, refused);
   const bool isCancelled = end == kCancelAction || form.Presses(kWebCancelButton) ||
                            std::ranges::any_of(objects, [&](const ObjectGuard& one) {
                              return form.Cancels(*one.get());
