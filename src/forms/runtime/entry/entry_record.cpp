@@ -120,7 +120,11 @@ void EntryRecord::NoteChanges() {
   fHasStoredRows = false;
 }
 
-void EntryRecord::NoteEarlierChanges() { fEarlier.Note(); }
+void EntryRecord::NoteEarlierChanges() {
+  fEarlier.Note();
+  fHadRelatedChanges =
+      fEntry.purpose == EntryPurpose::kDialog && AreRelatedRecordsModified(fEntry.tableNumber);
+}
 void EntryRecord::DropChanges() { fEarlier.BringBack(fEntry.tableNumber); }
 void EntryRecord::DropRelatedChanges() { fEarlier.BringBackRelated(fEntry.tableNumber); }
 
@@ -133,13 +137,21 @@ bool EntryRecord::HasUserChanged() const {
          (HasOwnTransaction() && CountTransactionChanges() != fTransactionChangesBefore);
 }
 
+// What is typed into a variable of a dialog belongs to none, whatever record that stands on.
+bool EntryRecord::BelongsTextToRecord() const {
+  if (fEntry.IsListForm()) return true;
+  const VFormObject* focused = fEntry.focus.GetObject();
+  return fEntry.GetRecordBuffer() && (fEntry.purpose != EntryPurpose::kDialog ||
+                                      (focused && AsFieldRecord(&focused->GetRecord())));
+}
+
 bool EntryRecord::HasUserChangedRecord() const {
   RecordBuffer* buffer = fEntry.GetRecordBuffer();
-  // What is typed into a dialog that shows no record belongs to none.
-  const bool keepsText = buffer || fEntry.IsListForm();
-  return (keepsText && fEntry.focus.HasTypedText()) || fEntry.focus.IsEnteredRowChanged() ||
-         IsNewWithAdded() || (buffer && fOriginals.HasChanged(fEntry.GetTable(), *buffer)) ||
-         (!fEntry.isSubrecordEntry && AreRelatedRecordsModified(fEntry.tableNumber));
+  return (fEntry.focus.HasTypedText() && BelongsTextToRecord()) ||
+         fEntry.focus.IsEnteredRowChanged() || IsNewWithAdded() ||
+         (buffer && fOriginals.HasChanged(fEntry.GetTable(), *buffer)) ||
+         (!fEntry.isSubrecordEntry && !fHadRelatedChanges &&
+          AreRelatedRecordsModified(fEntry.tableNumber));
 }
 
 bool EntryRecord::IsModified() const {

@@ -96,6 +96,7 @@ class EntryRecord {
 
  private:
   bool HasOwnTransaction() const;
+  bool BelongsTextToRecord() const;   // that is being typed
   bool HasUserChangedRecord() const;  // whatever else was stored in the transaction
   bool IsNewWithAdded() const;
   [[nodiscard]] bool ValidateOwnTransaction(const std::vector<TableState*>& saved);
@@ -120,6 +121,7 @@ class EntryRecord {
   TableSet fRelatedTables;
   OriginalValues fOriginals;  // when its input began
   EarlierChanges fEarlier;
+  bool fHadRelatedChanges = false;  // when a dialog opened in front of a changed record
   AddedRecords fAdded;
   bool fHasStoredRows = false;
   uint32_t fTransactionChangesBefore = 0;

@@ -115,13 +115,14 @@ TEST_F(EntryLoopTest, WhatIsTypedShowsWhileTheFormBehindIsBeingMade) {
 }
 
 // Behind a question, which this test never answers with Yes, the second key would accept.
-TEST_F(EntryLoopTest, EscapeLeavesADialogWithoutARecordUnasked) {
-  UnloadCurrentRecord(kFirms);
-  UiClick(window, {130, 20});
-  UiType("word");
-  UiKey("escape");
-  UiClick(window, kOK);
-  EXPECT_FALSE(RunNamedFormEntry(kFirms, "Entry"));
+TEST_F(EntryLoopTest, EscapeLeavesADialogWithATypedVariableUnasked) {
+  for (const bool hasRecord : {true, false}) {
+    if (!hasRecord) UnloadCurrentRecord(kFirms);
+    UiClick(window, {130, 20});
+    UiType("word");
+    UiKey("escape");
+    EXPECT_FALSE(RunNamedFormEntry(kFirms, "Entry")) << hasRecord;
+  }
 }
 
 }  // namespace
