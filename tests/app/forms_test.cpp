@@ -53,16 +53,21 @@ TEST(Forms, AnAfternoonWithTheSample) {
     EXPECT_NE(dump.find(record), dump.npos) << record;
 }
 
-// OK doesn't take the person away from his firm.
-TEST(Forms, AWrongNumberStaysToBeCorrectedWhereNoFirmCanBeMade) {
+// The user is Ann, who can't make firms. Each person has one.
+std::string SampleForAnn() {
   std::string text = PrepareSample();
   const auto putBehind = [&](std::string_view place, std::string_view added) {
     text.insert(text.find(place) + place.size(), added);
   };
   putBehind("user 1 \"Designer\"", " password \"secret\"");
   putBehind("table 1 \"Companies\"\n", "access add 1\n");
-  text += "user 3 \"Ann\"\ngroup \"Office\"\nresource 'dusr' -1 hex 00000003\n";
-  ServerProcess server(text);
+  putBehind("field 2 \"Company\" longint -> 1.1 auto-one auto-many copy", " mandatory");
+  return text + "user 3 \"Ann\"\ngroup \"Office\"\nresource 'dusr' -1 hex 00000003\n";
+}
+
+// OK doesn't take the person away from his firm.
+TEST(Forms, AWrongNumberStaysToBeCorrectedWhereNoFirmCanBeMade) {
+  ServerProcess server(SampleForAnn());
   ExpectCleanRun(server, R"(
     wait "Companies"
     click "Tables" 90 40
@@ -77,6 +82,34 @@ TEST(Forms, AWrongNumberStaysToBeCorrectedWhereNoFirmCanBeMade) {
     key return                         # there is no such firm
     idle 10
     png refused.png
+    click obj "Company"
+    key cmd+a
+    type "7"
+    click obj "bOK"
+    click obj "bCancel"
+    key cmd+q
+  )");
+  server.Stop();
+  EXPECT_NE(server.Dump().find(", 7, \"Dora\""), std::string::npos);
+}
+
+// He may look for it while he enters the rest.
+TEST(Forms, AnEmptiedNumberMayWaitUntilOKWhereNoFirmCanBeMade) {
+  ServerProcess server(SampleForAnn());
+  ExpectCleanRun(server, R"(
+    wait "Companies"
+    click "Tables" 90 40
+    wait "People"
+    menu 1800 2                        # new person
+    click obj "Company"
+    type "9"
+    key backspace
+    click obj "Name"
+    type "Dora"
+    click obj "bOK"
+    idle 10
+    key return                         # the firm is missing
+    idle 10
     click obj "Company"
     key cmd+a
     type "7"

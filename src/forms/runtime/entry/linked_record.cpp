@@ -136,10 +136,9 @@ bool CreateLinkedRecord(VFormObject& object) {
   if (found.hasFailed) return false;
   if (found.record >= 0) return true;
 
-  if (!MayAccessRecords(related.table, RecordAccess::kCreate)) {
-    RefuseEntry(kNoSuchRecordText);
-    return false;  // an emptied field would be stored by OK
-  }
+  // An emptied field may be left, but OK asks for its value.
+  if (!MayAccessRecords(related.table, RecordAccess::kCreate))
+    return IsEmpty(value) || RefuseEntry(kNoSuchRecordText);
   if (!UserWantsRecord(GetTableName(related.table)) ||
       !EnterRecordFor(object.GetContext().GetTable(), related, value))
     return false;
