@@ -108,13 +108,14 @@ TEST_P(SampleMethodsTest, ImportTidyUpAndExportPeople) {
 }
 
 // A text with a line from Windows, whose last line has no end, and people whose names are patterns
-// in a comparison.
+// in a comparison. A spreadsheet has written one of them.
 TEST_P(SampleMethodsTest, KeepEveryVisitor) {
   const std::string firm(50, 'f');
   std::ofstream(TestFilePath("visitors.txt"))
       << "Ed\tFirm@\t1\t01/02/2004\t1\n@\t" << firm << "\t1\t01/02/2004\t1\nAnna\t" << firm
       << "\t1\t01/02/2004\t1\n"
-      << "anna\t" << firm << "\t1\t01/02/2004\t1\nAlone\t\t1\t01/31/2004\t1.50\r\nLast\t" << firm
+      << "anna\t" << firm
+      << "\t1\t01/02/2004\t1\nAlone\t\t1\t01/31/2004\t1.50\r\n\"Lou \"\"Last\"\"\"\t" << firm
       << "\t1\t01/02/2004\t1";
   gSettings.dateOrder = kDayMonthYear;  // the user's; the text has its own
   gSettings.decimalSeparator = ',';
@@ -124,6 +125,8 @@ TEST_P(SampleMethodsTest, KeepEveryVisitor) {
   EXPECT_EQ(ErrorOfMethod("import-visitors"), 0);
   EXPECT_EQ(Evaluate("Records in table([People])"), people + 6);
   EXPECT_EQ(Evaluate("Records in table([Companies])"), firms + 2);
+  Run("Query([People];[People]Name;=;\"Lou \"+Character(34)+\"Last\"+Character(34))");
+  EXPECT_EQ(Evaluate("Records in selection([People])"), 1);
   Run("Query([Invoices];[Invoices]Amount;=;3/2)");
   EXPECT_EQ(Evaluate("Records in selection([Invoices])"), 1);
   EXPECT_EQ(ErrorOfMethod("tidy-up"), 0);
