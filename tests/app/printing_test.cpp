@@ -95,7 +95,8 @@ TEST_F(ProgramPrints, MethodsBelowTheirNamesUnlessThePreferencesSayNo) {
     key cmd+q
   )steps");
   const std::string named = Text("job-001"), plain = Text("job-002");
-  EXPECT_EQ(Count(named, "ImportVisitors"), 3) << named;
+  EXPECT_GT(Count(named, "\f"), 1);
+  EXPECT_EQ(Count(named, "ImportVisitors"), Count(named, "\f")) << named;
   EXPECT_EQ(Count(plain, "ImportVisitors"), 0);
   // Long lines are broken.
   const auto withoutBlanks = [](std::string text) {
