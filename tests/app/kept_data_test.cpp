@@ -227,30 +227,6 @@ class KeptDataTest : public testing::Test {
   }
 };
 
-// Nothing of the dialog's own has changed, and its Cancel leaves the form as it was.
-TEST_F(KeptDataTest, EscapeInADialogDoesNotAskForTheFormBehindIt) {
-  const std::string dump = Work(R"(click obj "Name" 1 x2
-    click obj "Land"
-    key cmd+a
-    type "Chile"
-    click obj "bMore"
-    wait "More"
-    key escape
-    gone "More"
-    click obj "bOK"
-    wait "Firms: 4 of 4"
-  )",
-                                "", "", R"(
-button bMore "More" at 320,260 50x20
-method bMore <<
-Open window(300;200;700;520;5;"More")
-Form dialog([Firms];"Entry")
-Close window
->>
-)");
-  EXPECT_TRUE(Has(dump, "(1, \"Chile\")"));
-}
-
 // What users enter behind a method that leaves its transaction open would be gone when they quit,
 // and their searches would show nothing.
 TEST_F(KeptDataTest, WhatAMethodForgetsToEndEndsWithIt) {

@@ -120,11 +120,7 @@ void EntryRecord::NoteChanges() {
   fHasStoredRows = false;
 }
 
-void EntryRecord::NoteEarlierChanges() {
-  fEarlier.Note();
-  fHadRelatedChanges =
-      fEntry.purpose == EntryPurpose::kDialog && AreRelatedRecordsModified(fEntry.tableNumber);
-}
+void EntryRecord::NoteEarlierChanges() { fEarlier.Note(); }
 void EntryRecord::DropChanges() { fEarlier.BringBack(fEntry.tableNumber); }
 void EntryRecord::DropRelatedChanges() { fEarlier.BringBackRelated(fEntry.tableNumber); }
 
@@ -150,8 +146,7 @@ bool EntryRecord::HasUserChangedRecord() const {
   return (fEntry.focus.HasTypedText() && BelongsTextToRecord()) ||
          fEntry.focus.IsEnteredRowChanged() || IsNewWithAdded() ||
          (buffer && fOriginals.HasChanged(fEntry.GetTable(), *buffer)) ||
-         (!fEntry.isSubrecordEntry && !fHadRelatedChanges &&
-          AreRelatedRecordsModified(fEntry.tableNumber));
+         (!fEntry.isSubrecordEntry && AreRelatedRecordsModified(fEntry.tableNumber));
 }
 
 bool EntryRecord::IsModified() const {

@@ -121,7 +121,6 @@ class EntryRecord {
   TableSet fRelatedTables;
   OriginalValues fOriginals;  // when its input began
   EarlierChanges fEarlier;
-  bool fHadRelatedChanges = false;  // when a dialog opened in front of a changed record
   AddedRecords fAdded;
   bool fHasStoredRows = false;
   uint32_t fTransactionChangesBefore = 0;
