@@ -198,6 +198,131 @@ data 3 from countries.csv
   EXPECT_NE(dump.find("(7, \"Peru\", 6)"), dump.npos) << dump;
 }
 
+// Firms with invoices, which are related to them in this way; "firm.form" is still to be written.
+std::string WriteBills(const std::string& relation) {
+  const std::string home = TestHomeFolder() + "/";
+  std::ofstream(home + "rows.form") << "form \"List\"\nmarkers header 0 detail 20 break 20 footer "
+                                       "40\nfield Amount at 6,2 200x16\n";
+  std::ofstream(home + "stop.txt") << "Stop method\n";
+  std::ofstream(home + "firms.csv") << "ID,Total\n1,0\n2,0\n";
+  std::ofstream(home + "invoices.csv") << "Firm,Amount\n1,20\n1,3\n2,500\n";
+  return R"(
+database "Bills"
+start user
+table 1 "Firms"
+  field 1 "ID" longint unique
+  field 2 "Total" longint
+  field 3 "Note" alpha 10
+table 2 "Invoices"
+  field 1 "Firm" longint -> 1.1 )" +
+         relation + R"(
+  field 2 "Amount" longint
+form 1 "Entry" input from firm.form
+form 2 "List" output from rows.form
+method "Stop" from stop.txt
+user 1 "Designer" window 24 72 560 400
+user 2 "Administrator"
+data 1 from firms.csv
+data 2 from invoices.csv
+)";
+}
+
+// It has selected the rows of another firm, and ends before it selects the form's own ones again.
+TEST(RefusedWork, OfAButtonLeavesTheFormItsOwnRows) {
+  std::ofstream(TestHomeFolder() + "/firm.form") << R"(form "Entry"
+field Total at 10,10 60x22
+subform Invoices at 10,40 300x110 table=Invoices list="List"
+button bFine "OK" at 90,170 70x20 action=accept
+button bTidy "Tidy Up" at 170,170 70x20
+method bTidy <<
+Copy named selection([Invoices];"own")
+Query([Invoices];[Invoices]Firm;=;2)
+Delete selection([Invoices])
+Use named selection("own")
+>>
+button bTry "Try" at 330,170 70x20
+method bTry <<
+Set error method("Stop")
+Query([Invoices];[Invoices]Firm;=;2)
+Delete selection([Invoices])
+>>
+button bClear "Clear" at 250,170 70x20
+method bClear <<
+Delete selection([Invoices])
+>>
+method <<
+If (Form event=3)
+[Firms]Total:=Sum([Invoices]Amount)
+End if
+>>
+)";
+  struct Way {
+    const char* button;
+    bool clears;
+  };
+  for (const auto& [button, clears] :
+       {Way{"bTidy", false}, Way{"bTidy", true}, Way{"bTry", false}}) {
+    SCOPED_TRACE(button);
+    ServerProcess server(WriteBills("auto-one auto-many copy"));
+    server.Refuse("16 -9986 0 1");  // a colleague has one of them open
+    ExpectCleanRun(server, std::string(R"(
+    click "Firms: 2 of 2" 60 30 x2
+    wait obj "bFine"
+    click obj ")") + button + R"("
+    key return
+    click obj "Total"
+    type "7"
+)" + (clears ? "click obj \"bClear\"\n" : "") +
+                               R"(
+    click obj "bFine"
+    gone obj "bFine"
+    key cmd+q
+  )");
+    server.Stop();
+    const std::string dump = server.Dump();
+    EXPECT_NE(dump.find(clears ? "(1, 0, " : "(1, 23, "), dump.npos) << dump;
+    EXPECT_NE(dump.find("(2, 500)"), dump.npos) << dump;
+    EXPECT_EQ(dump.find("(1, 20)") == dump.npos, clears) << dump;
+  }
+}
+
+// The form couldn't find them again, nor add them up.
+TEST(RefusedWork, OfAButtonKeepsTheRowsThatOnlyMethodsSelect) {
+  std::ofstream(TestHomeFolder() + "/firm.form") << R"(form "Entry"
+field Total at 10,10 60x22
+subform Invoices at 10,40 300x110 table=Invoices list="List"
+button bFine "OK" at 90,170 70x20 action=accept
+button bClear "Clear" at 170,170 70x20
+method bClear <<
+Relate many([Firms]ID)
+Delete selection([Invoices])
+>>
+method <<
+If (Form event=1)
+Relate many([Firms]ID)
+End if
+If (Form event=3)
+[Firms]Total:=Sum([Invoices]Amount)
+End if
+>>
+)";
+  ServerProcess server(WriteBills("copy"));
+  server.Refuse("16 -9986 0 1");  // a colleague has one of them open
+  ExpectCleanRun(server, R"(
+    click "Firms: 2 of 2" 60 30 x2
+    wait obj "bFine"
+    click obj "bClear"
+    key return
+    click obj "Total"
+    type "7"
+    click obj "bFine"
+    gone obj "bFine"
+    key cmd+q
+  )");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("(1, 23, "), std::string::npos) << server.Dump();
+}
+
 // A customer 0 would own all orders that name nobody.
 TEST(RefusedWork, OnTheNumberOfANewRecordLeavesNoneWithoutIt) {
   const std::string home = TestHomeFolder() + "/";

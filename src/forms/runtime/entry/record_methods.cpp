@@ -1,11 +1,13 @@
 // The record of an entry while methods run, and after them.
 #include <algorithm>
+#include <map>
 #include <optional>
 #include <set>
 #include <tuple>
 #include <utility>
 #include <vector>
 
+#include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
 #include "data/records/entered_record.h"
 #include "data/records/lists_behind.h"
@@ -126,6 +128,36 @@ TableSet FailedListsOf(int16_t form) {
   for (const auto& state : gRecordHost.Current().tables)
     if (state->hasFailed && NamesRecordsOf(GetTable(state->table), form)) failed.Add(state->table);
   return failed;
+}
+
+// Whether loading a record of the form selects those of the table. Of others nobody but methods
+// knows what belongs to it.
+bool IsSelectedFor(int16_t form, int16_t table) {
+  if (gRecordHost.Current().readOnlyTables.Has(table)) return false;
+  const TableDefinition definition = GetTable(table);
+  for (int16_t i = 1; i <= definition.FieldCount(); ++i) {
+    const FieldRecord& field = definition.Field(i);
+    if (field.HasRelation() && field.related.table == form && IsOneToManyAutomatic(definition, i))
+      return true;
+  }
+  return false;
+}
+
+// How often those tables have got another selection.
+std::map<int16_t, int32_t> CountSelectionsOf(int16_t form) {
+  std::map<int16_t, int32_t> counts;
+  for (const auto& state : gRecordHost.Current().tables)
+    if (IsSelectedFor(form, state->table)) counts[state->table] = state->otherSelections;
+  return counts;
+}
+
+// What a method has looked for would stay when an error has ended it before "Use named selection",
+// and the form would add up, or delete, the rows of other records.
+void DropSelectionsOfEndedMethod(int16_t form, const std::map<int16_t, int32_t>& before) {
+  for (const auto& [table, count] : CountSelectionsOf(form)) {
+    const auto found = before.find(table);
+    if (found == before.end() || found->second != count) NoteFailedSelection(*StateOfTable(table));
+  }
 }
 
 // What was refused has been told, and the form goes on with what belongs to its record, and with
@@ -251,6 +283,7 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   const int32_t selections = state->selectionChanges;
   const std::set<uint32_t> pushed = ListPushed(*state);
   const TableSet failed = FailedListsOf(state->table);
+  const std::map<int16_t, int32_t> listed = CountSelectionsOf(state->table);
   bool isPopped = false, isStep = false, waits = false;
   int16_t earlierError = 0;
   {
@@ -261,8 +294,11 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
       records.KeepChangesPastOpenOnes();
     });
     earlierError = PendingRuntimeError();
+    // What "Stop method" leaves is meant so, unless an error method says it.
+    const bool isCut = !isDone && (earlierError != kAbortedByCommand || RecordAbortFlag());
     records.LeavePastOpenOnes();
     if (!isDone) PopEnteredRecord(*state, entered, pushed);
+    if (isCut && !fEntry.IsListForm()) DropSelectionsOfEndedMethod(state->table, listed);
     if (HaveRowsChanged(fEntry, changes)) {
       NoteStoredRow();
       FormFrameInvalRect(fEntry, fEntry.GetVisibleRect(false));  // they show what was stored before
