@@ -303,10 +303,10 @@ End if
 
 // What is booked by typing is booked once: these keys type nothing.
 TEST_F(RecordButtonsTest, AndTypedValuesChangeRowsOnceWhateverKeyFollows) {
-  for (const char* key : {"escape", "f5"}) {
+  for (const char* keys : {"escape", "f5", "end\nkey delete", "home\nkey backspace"}) {
     const std::string dump =
         Work("click obj \"Name\" 2\nclick obj \"vMore\"\ntype \"5\"\nkey return\nidle 10\nkey " +
-                 std::string(key) + "\nclick obj \"Name\" 2\nidle 40\n",
+                 std::string(keys) + "\nclick obj \"Name\" 2\nidle 40\n",
              {{"firms.form", std::string(kRows) + R"(
 entry vMore at 56,22 60x20
 method vMore <<
@@ -318,7 +318,7 @@ Select all records([Firms])
 End if
 >>
 )"}});
-    EXPECT_TRUE(Has(dump, "(2, \"Avila\", 12)")) << key << dump;
+    EXPECT_TRUE(Has(dump, "(2, \"Avila\", 12)")) << keys << dump;
   }
 }
 

@@ -202,6 +202,12 @@ bool IsForMenus(const EventRecord& event) {
   return key.HasOptionKey() && static_cast<uint8_t>(KeyOf(event)) >= ' ' && !key.GetCharacter();
 }
 
+// The editor tells whether there was something to delete.
+bool TypesText(uint8_t key) {
+  return !IsNavigationKey(key) && key != kEscapeCharacter && key != kFunctionKeyCharacter &&
+         key != kEnterCharacter && key != kBackspaceCharacter && key != kForwardDeleteCharacter;
+}
+
 }  // namespace
 
 void VFormObject_TextEntry::TextKeyDown(const EventRecord& event) {
@@ -217,9 +223,7 @@ void VFormObject_TextEntry::TextKeyDown(const EventRecord& event) {
   if (!guard || !TextFrame()) return;
 
   const uint8_t key = host->GetTypedKey();
-  const bool typesNothing =
-      IsNavigationKey(key) || key == kEscapeCharacter || key == kFunctionKeyCharacter;
-  if (!typesNothing && !TextFrame()->GetOption(kTextReadOnly)) SetModified(true);
+  if (TypesText(key) && !TextFrame()->GetOption(kTextReadOnly)) SetModified(true);
   if (key == 0) return;
   if (key == kEnterCharacter) return host->MoveFocus(true);
 

@@ -363,9 +363,10 @@ bool VTextEngine::HandleKey(const VKeySwitch& key) {
   const EventRecord event = RecordOf(key);
   const auto character = static_cast<uint8_t>(event.message);
   if (typed.empty() || IsDeletion(character)) {
+    const int32_t length = GetLength();
     TXNKeyDown(fText, &event);
     const bool types = character == kReturnCharacter || character == kTabCharacter;
-    return !IsReadOnly() && (IsDeletion(character) || (types && GetOption(kTextMultiLine)));
+    return GetLength() != length || (types && GetOption(kTextMultiLine) && !IsReadOnly());
   }
   if (IsReadOnly() || key.HasCommandKey()) return false;
   ReplaceSelection(typed);
