@@ -99,15 +99,16 @@ void Backups::Look() {
 }
 
 bool Backups::IsDue(const BackupMoment& now) const {
-  constexpr int32_t kLeastWait = 60;
+  constexpr int32_t kLeastWait = 60, kSummerTime = 3600;
   if (fSettings.givesUp && fFailures >= fSettings.failures) return false;
   if (fFailures > 0 && !fSettings.retriesAsPlanned) {
     const time_t again = std::time(nullptr) - std::max(fSettings.retryAfter, kLeastWait);
     return !(MomentOf(again) < fLastTry);
   }
-  const BackupMoment& before = fLastTry.IsSet() ? fLastTry : fSettings.last;
-  const BackupMoment due = BackupDateAfter(fSettings, before, now);
-  return due.IsSet() && (!(now < due) || now < before);  // or a clock was wrong once
+  const BackupMoment& before = fLastTry.IsSet() ? fLastTry : fLastPlanned;
+  const BackupMoment due = BackupDateBehind(fSettings, before, now);
+  const bool wasClockWrong = MomentOf(std::time(nullptr) + kSummerTime) < before;
+  return due.IsSet() && (!(now < due) || wasClockWrong);
 }
 
 // A document that can't be read changes nothing. It may say that more copies stay, though.
@@ -138,7 +139,7 @@ void Backups::ReadSettings() {
 
 void Backups::FindLastSet() {
   fSettings.currentSet = 0;
-  fSettings.last = {};
+  fSettings.last = fLastPlanned = {};
   fSettings.lastPath.clear();
   for (const Kind kind : {BackupSets::kPlanned, BackupSets::kByHand}) {
     const std::optional<BackupSets::Set> last = fSets.FindLast(Folder(), kind);
@@ -147,6 +148,7 @@ void Backups::FindLastSet() {
       continue;
     fSettings.currentSet = last->number;
     fSettings.last = MomentOf(entry.st_mtime);
+    if (kind == BackupSets::kPlanned) fLastPlanned = fSettings.last;
     fSettings.lastPath = ColonPathOf(last->file);
   }
 }
@@ -183,7 +185,7 @@ void Backups::Start(Kind kind) {
     return;
   }
   std::ranges::move(std::exchange(fWaiting, {}), std::back_inserter(fServed));
-  fLastTry = Now();
+  if (kind == BackupSets::kPlanned) fLastTry = Now();
   if (fHealth.IsDamaged()) return Finish(kBackupOfDamagedDatabase);
   std::error_code error;
   const fs::path folder = Folder();

@@ -66,7 +66,7 @@ class Backups {
   static constexpr std::pair<time_t, long> kNeverRead{-1, 0};
   std::pair<time_t, long> fRead = kNeverRead;  // when the settings' document had changed
   bool fPlanIsUnread = false;                  // it is there
-  BackupMoment fLastTry;
+  BackupMoment fLastPlanned, fLastTry;         // those by hand take no date of the plan
   int fFailures = 0;
 
   std::vector<std::function<void(int16_t)>> fWaiting, fServed;  // by the one that is made

@@ -238,6 +238,15 @@ TEST(Backups, AreMadeWhateverTheDateOfTheLast) {
   }
 }
 
+TEST(Backups, AreMadeAsPlannedWhateverIsMadeByHand) {
+  const Fixture database;
+  BackUp(database.path, database.options, 1);
+  fs::last_write_time(database.Set("0001"),
+                      fs::file_time_type::clock::now() - std::chrono::hours(48));
+  const TestServer server(database.path, database.options);
+  EXPECT_EQ(database.Sets(), (Names{"0001", "0003", "by hand 0002"}));
+}
+
 TEST(Backups, AreDescribedAndPutBack) {
   const Fixture database;
   {

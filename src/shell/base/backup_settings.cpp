@@ -64,10 +64,8 @@ BackupMoment MonthsLater(const BackupSettings& settings, const BackupMoment& fro
   return {{static_cast<int16_t>(day), month, year}, settings.monthTime};
 }
 
-}  // namespace
-
-BackupMoment BackupDateAfter(const BackupSettings& settings, const BackupMoment& from,
-                             const BackupMoment& now) {
+BackupMoment DateAfter(const BackupSettings& settings, const BackupMoment& from,
+                       const BackupMoment& now) {
   if (settings.rhythm == BackupRhythm::kNever) return {};
   if (!from.IsSet()) return now;
   switch (settings.rhythm) {
@@ -80,15 +78,34 @@ BackupMoment BackupDateAfter(const BackupSettings& settings, const BackupMoment&
   }
 }
 
+}  // namespace
+
+// One that comes before the first date of its day, week or month stands for the period before.
+BackupMoment BackupDateBehind(const BackupSettings& settings, const BackupMoment& copy,
+                              const BackupMoment& now) {
+  if (!copy.IsSet()) return DateAfter(settings, copy, now);
+  const int days = settings.rhythm == BackupRhythm::kWeekly    ? WeekdayOf(copy.date) + 1
+                   : settings.rhythm == BackupRhythm::kMonthly ? copy.date.day
+                                                               : 1;
+  const BackupMoment before{DaysAfter(copy.date, -days), kDay - 1};
+  BackupSettings each = settings;
+  each.everyHours = each.everyDays = each.everyWeeks = each.everyMonths = 1;
+  if (copy < DateAfter(each, before, before)) return DateAfter(settings, before, before);
+  BackupMoment from = copy;
+  if (settings.rhythm == BackupRhythm::kHourly)
+    from.time -= (copy.time - settings.startTime) % (std::max(settings.everyHours, 1) * kHour);
+  return DateAfter(settings, from, from);
+}
+
 BackupMoment BackupNextDate(const BackupSettings& settings, const BackupMoment& now) {
   constexpr int32_t kMostSteps = 1000;
-  if (settings.advance <= 0) return BackupDateAfter(settings, settings.last, now);
+  if (settings.advance <= 0) return DateAfter(settings, settings.last, now);
   const bool isHourlyToday =
       settings.rhythm == BackupRhythm::kHourly && settings.last.date == now.date;
   BackupMoment from = now;
   for (int32_t i = isHourlyToday ? 0 : 1; i < std::min(settings.advance, kMostSteps); ++i)
-    from = BackupDateAfter(settings, from, now);
-  return BackupDateAfter(settings, from, now);
+    from = DateAfter(settings, from, now);
+  return DateAfter(settings, from, now);
 }
 
 // --- The document ---

@@ -90,9 +90,10 @@ struct BackupSettings {
 
 // Nothing is set when there is no next one. It may lie in the past: then it is due.
 BackupMoment BackupNextDate(const BackupSettings& settings, const BackupMoment& now);
-// The date of the plan that follows a moment.
-BackupMoment BackupDateAfter(const BackupSettings& settings, const BackupMoment& from,
-                             const BackupMoment& now);
+// The first date of the plan behind a copy, whenever that was made: late, too, since the server had
+// been off.
+BackupMoment BackupDateBehind(const BackupSettings& settings, const BackupMoment& copy,
+                              const BackupMoment& now);
 
 // `database`: the path of its file, by which the document knows the last backup of each database.
 // False: the document can't be read, and the settings stay as they are. A missing one changes

@@ -77,6 +77,79 @@ TEST(BackupSettings, FindTheNextDate) {
   EXPECT_TRUE(BackupNextDate({}, At(1, 7, 9)) == At(1, 7, 9)) << "there was none yet";
 }
 
+// A year of half hours, as the server looks at its plan. Each date has a copy, at once or when the
+// server is on again, and there are no others.
+TEST(BackupSettings, LeaveNoDateOfThePlanOut) {
+  struct Time {
+    int day, month, monthDay, hour, half;  // from a Monday on
+    bool isLastOfMonth;
+    int Weekday() const { return day % 7; }
+    bool Is(double time) const { return hour + half / 2.0 == time; }
+  };
+  const auto plan = [](BackupRhythm rhythm, int32_t every, int32_t monthDay = 1) {
+    BackupSettings settings;
+    settings.rhythm = rhythm;
+    settings.everyHours = settings.everyDays = settings.everyWeeks = settings.everyMonths = every;
+    settings.startTime = 8 * kHour;
+    settings.dayTime = settings.monthTime = 18 * kHour;
+    settings.monthDay = monthDay;
+    settings.weekdays[1] = {true, 18 * kHour};
+    settings.weekdays[6] = {true, 12 * kHour};
+    return settings;
+  };
+  using enum BackupRhythm;
+  const struct {
+    const char* what;
+    BackupSettings settings;
+    std::function<bool(const Time&)> isDate;
+  } plans[] = {
+      {"every hour", plan(kHourly, 1), [](auto& t) { return t.hour >= 8 && t.half == 0; }},
+      {"every 12 hours", plan(kHourly, 12), [](auto& t) { return t.Is(8) || t.Is(20); }},
+      {"daily", plan(kDaily, 1), [](auto& t) { return t.Is(18); }},
+      {"every 7 days", plan(kDaily, 7), [](auto& t) { return t.Weekday() == 6 && t.Is(18); }},
+      {"weekly", plan(kWeekly, 1),
+       [](auto& t) { return t.Weekday() == 1 ? t.Is(18) : t.Weekday() == 6 && t.Is(12); }},
+      {"every 2 weeks", plan(kWeekly, 2),
+       [](auto& t) {
+         return t.day / 7 % 2 == 1 && (t.Weekday() == 1 ? t.Is(18) : t.Weekday() == 6 && t.Is(12));
+       }},
+      {"monthly", plan(kMonthly, 1, 12), [](auto& t) { return t.monthDay == 12 && t.Is(18); }},
+      {"at the end of each month", plan(kMonthly, 1, BackupSettings::kLastDayOfMonth),
+       [](auto& t) { return t.isLastOfMonth && t.Is(18); }},
+      {"every 3 months", plan(kMonthly, 3, 12),
+       [](auto& t) { return t.month % 3 == 0 && t.monthDay == 12 && t.Is(18); }},
+  };
+  const struct {
+    const char* what;
+    std::function<bool(const Time&)> isOn;
+  } servers[] = {
+      {"always", [](auto&) { return true; }},
+      {"from 8 to 17", [](auto& t) { return t.hour >= 8 && t.hour < 17; }},
+      {"on workdays", [](auto& t) { return t.Weekday() < 5 && t.hour >= 8 && t.hour < 19; }},
+  };
+  for (const auto& [server, isOn] : servers)
+    for (const auto& [what, settings, isDate] : plans) {
+      SCOPED_TRACE(std::string(what) + ", on " + server);
+      const double first = DateRecordToDays({30, 12, 2024});
+      BackupMoment last;
+      bool isMissing = true;  // there was none yet
+      int wrong = 0;
+      for (int i = 0; i < 365 * 48; ++i) {
+        const DateRecord date = DaysToDateRecord(first + i / 48);
+        const Time time{i / 48,     date.month, date.day,
+                        i % 48 / 2, i % 2,      date.day == DaysInMonth(date.month, date.year)};
+        isMissing |= isDate(time);
+        if (!isOn(time)) continue;
+        const BackupMoment now{date, i % 48 * kHour / 2 + 20};
+        const bool isDue = !(now < BackupDateBehind(settings, last, now));
+        wrong += isDue != isMissing;
+        if (isDue) last = now;
+        isMissing = false;
+      }
+      EXPECT_EQ(wrong, 0);
+    }
+}
+
 BackupSettings UnusualSettings() {
   BackupSettings settings;
   settings.last = At(1, 7, 12.5);
