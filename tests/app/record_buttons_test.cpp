@@ -268,8 +268,8 @@ TEST_F(RecordButtonsTest, OfAListShareTheHighlightedRowWithAllThatIsBesideIt) {
   rows.insert(rows.find("markers"), "on +18\n");
   const auto work = [&](const std::string& mode, const std::string& script) {
     return Work(ExecuteMethod("Show") + script + "idle 20\nkey escape\n",
-                {{"show.txt",
-                  "Select all records([People])\nModify selection([People];" + mode + ";False;*)\n"},
+                {{"show.txt", "Select all records([People])\nModify selection([People];" + mode +
+                                  ";False;*)\n"},
                  {"other.txt", "Append menu items(1;\"Delete\")\n"},
                  {"people.form", rows + R"(
 text - "More:" at 10,22 40x16
@@ -303,12 +303,13 @@ End if
 
 // What is booked by typing is booked once: these keys type nothing.
 TEST_F(RecordButtonsTest, AndTypedValuesChangeRowsOnceWhateverKeyFollows) {
-  for (const char* keys : {"escape", "f5", "end\nkey delete", "home\nkey backspace"}) {
+  for (const char* keys :
+       {"escape", "f5", "end\nkey delete", "home\nkey backspace", "end\ntype \"x\""}) {
     const std::string dump =
         Work("click obj \"Name\" 2\nclick obj \"vMore\"\ntype \"5\"\nkey return\nidle 10\nkey " +
                  std::string(keys) + "\nclick obj \"Name\" 2\nidle 40\n",
              {{"firms.form", std::string(kRows) + R"(
-entry vMore at 56,22 60x20
+entry vMore at 56,22 60x20 filter="&9"
 method vMore <<
 If (Form event=20)
 Query([Firms];[Firms]ID;=;2)

@@ -202,12 +202,6 @@ bool IsForMenus(const EventRecord& event) {
   return key.HasOptionKey() && static_cast<uint8_t>(KeyOf(event)) >= ' ' && !key.GetCharacter();
 }
 
-// The editor tells whether there was something to delete.
-bool TypesText(uint8_t key) {
-  return !IsNavigationKey(key) && key != kEscapeCharacter && key != kFunctionKeyCharacter &&
-         key != kEnterCharacter && key != kBackspaceCharacter && key != kForwardDeleteCharacter;
-}
-
 }  // namespace
 
 void VFormObject_TextEntry::TextKeyDown(const EventRecord& event) {
@@ -223,8 +217,10 @@ void VFormObject_TextEntry::TextKeyDown(const EventRecord& event) {
   if (!guard || !TextFrame()) return;
 
   const uint8_t key = host->GetTypedKey();
-  if (TypesText(key) && !TextFrame()->GetOption(kTextReadOnly)) SetModified(true);
-  if (key == 0) return;
+  if (key == 0) {  // the method may have typed for the user
+    if (!TextFrame()->GetOption(kTextReadOnly)) SetModified(true);
+    return;
+  }
   if (key == kEnterCharacter) return host->MoveFocus(true);
 
   int32_t nowStart, nowEnd;
@@ -269,6 +265,7 @@ KeyResult VFormObject_TextEntry::ApplyKey(const EventRecord& event, uint8_t key)
   if (changed.message != event.message && key >= ' ')
     stroke.SetCharacter(RetainTextConverter()->CharToUnicode(key));
   const KeyResult result = TextFrame()->HandleKey(stroke);
+  SetModified(TextFrame()->IsModified());
 
   const ObjectGuard guard(this);
   GetEntryHost()->SetTypedKey(key);
