@@ -54,6 +54,13 @@ std::string NotWritable(const std::string& path) {
 constexpr const char* kTableNames[] = {"meta", "res", "tab", "rec",  "idx",
                                        "ikey", "usr", "grp", "file", "part"};
 
+// The log and the lock lie beside the file itself, also when a link leads there.
+std::string PlaceOf(const std::string& path) {
+  std::error_code error;
+  const std::filesystem::path place = std::filesystem::canonical(path, error);
+  return error ? path : place.string();
+}
+
 // Whatever else lies there stays as it is, and alone.
 const std::string& CheckKind(const std::string& path) {
   constexpr std::string_view kBeginning("SQLite format 3", 16);
@@ -133,12 +140,13 @@ DatabaseLock::~DatabaseLock() {
 }
 
 Store::Store(const std::string& path, Mode mode)
-    : fLock(mode == kRead ? DatabaseLock::ForReading(CheckKind(path))
-                          : DatabaseLock(mode == kCreate ? path : CheckKind(path))) {
+    : fPlace(PlaceOf(path)),
+      fLock(mode == kRead ? DatabaseLock::ForReading(CheckKind(fPlace))
+                          : DatabaseLock(mode == kCreate ? fPlace : CheckKind(fPlace))) {
   if (mode == kRead)
-    OpenToRead(path);
+    OpenToRead(fPlace);
   else
-    OpenToWrite(path, mode == kCreate);
+    OpenToWrite(fPlace, mode == kCreate);
 }
 
 Store::~Store() = default;

@@ -152,6 +152,7 @@ class Store {
   void Bind(sqlite3_stmt* statement, int index, std::string_view bytes);
   void Bind(sqlite3_stmt* statement, int index, std::nullptr_t);
 
+  const std::string fPlace;
   const DatabaseLock fLock;
   bool fIsHeld = false;
   bool fSharesWaits = false, fIsOnDisk = true;

@@ -15,6 +15,7 @@
 #include "server/records.h"
 #include "server/resources.h"
 #include "tests/server/test_server.h"
+#include "tests/support/test_places.h"
 
 // What a power cut leaves of each file lies beside it: all that was there when somebody waited for
 // the disk last.
@@ -125,9 +126,7 @@ std::string BackupOf(const std::string& path, int number) {
   return path.substr(0, path.rfind('.')) + " 000" + std::to_string(number) + ".zvdb";
 }
 
-// Whoever puts a copy in the place of a database that was cut off gets the copy.
-TEST(Crash, LeavesNothingThatRuinsACopy) {
-  const std::string path = MakeTestDatabase();
+void PutCopyInPlace(const std::string& path) {
   Options options;
   options.keepsCopies = true;
   auto server = std::make_unique<TestServer>(path, options);
@@ -135,7 +134,7 @@ TEST(Crash, LeavesNothingThatRuinsACopy) {
   for (int32_t id = 100; id < 300; ++id)
     IsAcknowledged(client, 4, NewRecord(1, Firm(id, "Later", std::string(5000, 'x'))), 4);
   server->Kill();
-  ASSERT_TRUE(std::filesystem::exists(path + "-wal"));
+  ASSERT_TRUE(std::filesystem::exists(std::filesystem::canonical(path).string() + "-wal"));
   std::filesystem::copy_file(BackupOf(path, 1), path,
                              std::filesystem::copy_options::overwrite_existing);
   for (const int32_t id : {100, 101}) {  // also when it is opened again
@@ -146,6 +145,17 @@ TEST(Crash, LeavesNothingThatRuinsACopy) {
     count.U32(uint32_t(id - 96));
     EXPECT_EQ(Hex(count.View()), Hex(other.Ask(18, Bytes("0001")).body));
   }
+}
+
+// Whoever puts a copy in the place of a database that was cut off gets the copy.
+TEST(Crash, LeavesNothingThatRuinsACopy) { PutCopyInPlace(MakeTestDatabase()); }
+
+TEST(Crash, LeavesNothingThatRuinsACopyBehindALink) {
+  const std::string path = MakeTestDatabase(), link = TestHomeFolder() + "/firm.zvdb";
+  std::filesystem::create_directory(TestHomeFolder() + "/disk");
+  std::filesystem::rename(path, TestHomeFolder() + "/disk/test.zvdb");
+  std::filesystem::create_symlink("disk/test.zvdb", link);
+  PutCopyInPlace(link);
 }
 
 // Also one that isn't the server's own, whatever the dead server had changed.
