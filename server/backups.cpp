@@ -100,8 +100,9 @@ void Backups::Look() {
 
 bool Backups::IsDue(const BackupMoment& now) const {
   constexpr int32_t kLeastWait = 60, kSummerTime = 3600;
-  if (fSettings.givesUp && fFailures >= fSettings.failures) return false;
-  if (fFailures > 0 && !fSettings.retriesAsPlanned) {
+  const bool waitsForPlan =
+      fSettings.retriesAsPlanned || (fSettings.givesUp && fFailures >= fSettings.failures);
+  if (fFailures > 0 && !waitsForPlan) {
     const time_t again = std::time(nullptr) - std::max(fSettings.retryAfter, kLeastWait);
     return !(MomentOf(again) < fLastTry);
   }

@@ -3,10 +3,12 @@
 #include <glob.h>
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <set>
+#include <thread>
 
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
@@ -50,10 +52,11 @@ std::string TimeLibrary() {
   return path;
 }
 
-// Servers that start while it stands live some days after that one, at eleven in the evening.
+// Servers that start while it stands live some days after that one, at eleven in the evening. With
+// a speed such as " x1000" their time flies.
 class LaterDay {
  public:
-  LaterDay(std::tm day, int days) {
+  LaterDay(std::tm day, int days, const std::string& speed = {}) {
     day.tm_mday += days;
     std::mktime(&day);
     char evening[32];
@@ -61,8 +64,8 @@ class LaterDay {
     const char* const own = std::getenv("ASAN_OPTIONS");
     fOwnOptions = own ? own : "";
     setenv("ASAN_OPTIONS", (fOwnOptions + ":verify_asan_link_order=0").c_str(), true);
-    setenv("FAKETIME", evening, true);
-    setenv("DONT_FAKE_MONOTONIC", "1", true);
+    setenv("FAKETIME", (evening + speed).c_str(), true);
+    setenv("DONT_FAKE_MONOTONIC", speed.empty() ? "1" : "0", true);
     setenv("NO_FAKE_STAT", "1", true);
     setenv("LD_PRELOAD", TimeLibrary().c_str(), true);
   }
@@ -131,6 +134,33 @@ TEST(Backups, AreMadeAsTheUserHasPlanned) {
       sets = Sets();
     }
   EXPECT_EQ(3, sets.size()) << "the newest ones";
+}
+
+// As when their disk was off over the holidays, and nobody starts the server again.
+TEST(Backups, GoOnAsPlannedAfterTheyWereGivenUp) {
+  if (TimeLibrary().empty())
+    GTEST_SKIP() << "libfaketime isn't installed: see tools/test_packages.txt";
+  const std::filesystem::path home = TestHomeFolder(), folder = home / "copies";
+  std::filesystem::create_directories(home / "Preferences/Backup");
+  std::ofstream(home / "Preferences/Backup/Backup.xml") << R"(<?xml version="1.0"?>
+<PreferencesZv xmlns="http://zvclient/reserved/2004/backup"><Backup><Settings>
+<General><DestinationFolder>/copies/</DestinationFolder></General>
+<Advanced><BackupFailure>
+<TryBackupAtTheNextScheduledDate>False</TryBackupAtTheNextScheduledDate>
+<AbortIfBackupFail>True</AbortIfBackupFail><RetryCountBeforeAbort>1</RetryCountBeforeAbort>
+</BackupFailure></Advanced>
+</Settings></Backup></PreferencesZv>
+)";
+  ServerProcess server;
+  server.Stop();
+  const std::time_t now = std::time(nullptr);
+  const LaterDay later(*std::localtime(&now), 1, " x50000");
+  server.Restart();
+  std::filesystem::create_directory(folder);
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+  while (std::filesystem::is_empty(folder) && std::chrono::steady_clock::now() < end)
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  EXPECT_FALSE(std::filesystem::is_empty(folder)) << server.Trace();
 }
 
 TEST(Backups, APlanOutlivesALostServer) {
