@@ -220,7 +220,8 @@ KeyResult VFilteredTextEdit::TypeInTemplate(VKeySwitch& key) {
     GetSelection(start, end);
   }
   const EntryMask::Step step = fMask.TypeKey(typed, start, GetLength());
-  if (step.write) {
+  const bool isOpen = step.write && MacText()[start] == *step.write;
+  if (step.write && !(isOpen && IsDeletion(typed))) {
     SetSelection(start, start + 1);
     VKeySwitch written = KeyFor(*step.write);
     VFrameTextEdit::HandleKey(written);

@@ -214,6 +214,12 @@ TEST_F(FilteredTextEditTest, OverwritesThePlacesOfItsTemplate) {
   editor->SetFilterFormat("&9###-####");
   editor->SetText(Text(u"55512"));
   EXPECT_EQ(StateOf(*editor), "[5]55-12__");
+  editor->RequestFocus();
+  Key("end");
+  Key("delete");
+  Key("backspace");
+  EXPECT_FALSE(editor->IsModified()) << "the last places are open";
+  Key("home");
   EXPECT_EQ(Fill(*editor, "9x8"), "98[5]-12__");
   Key("right");
   Key("backspace");
