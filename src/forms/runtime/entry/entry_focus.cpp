@@ -283,7 +283,9 @@ bool EntryFocus::IsTypedOn(const EventRecord& event) {
   fTypesSince.reset();
   if (pause > kPauseTicks || event.modifiers & kModifiers) return false;
   if (key == kTabCharacter) return !(event.modifiers & kShiftModifier);
-  if (key < ' ' || key == kForwardDeleteCharacter) return false;
+  // Backspace was to correct the last place of the mask.
+  const bool types = key >= ' ' && key != kForwardDeleteCharacter;
+  if (!types && key != kBackspaceCharacter) return false;
   fTypesSince = event.when;
   SysBeep(kRefusalBeep);
   return true;

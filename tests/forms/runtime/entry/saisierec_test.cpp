@@ -128,6 +128,7 @@ TEST_F(EntryTest, WhatIsTypedOnBehindAFullMaskGoesNowhere) {
     return std::string(ValueText(Get("sum")));
   };
   EXPECT_EQ(sumAfter({"1", "2", "3", "4"}, 10, {"5"}), "7");
+  EXPECT_EQ(sumAfter({"1", "2"}, 10, {"backspace"}), "7") << "it was to correct the mask";
   EXPECT_EQ(sumAfter({"1", "2", "tab"}, 0, {"9"}), "9");
   EXPECT_EQ(sumAfter({"1", "2"}, 90, {"9"}), "9") << "it was meant";
   Type({"1", "2"});
