@@ -324,7 +324,7 @@ TableSet TablesBeside(int16_t table, const ChartDocument& page) {
   TableSet tables;
   ForEachObject(page.GetObjects(), [&](const ChartObject& object) {
     const int16_t shown = object.GetChart() ? object.GetChart()->source.table : int16_t{0};
-    if (StateOfTable(shown) && shown != table && !gRecordHost.Current().readOnlyTables.Has(shown))
+    if (StateOfTable(shown) && shown != table && !gRecordHost.Current().tablesLeftAlone.Has(shown))
       tables.Add(shown);
     return true;
   });

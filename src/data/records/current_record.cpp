@@ -127,7 +127,7 @@ void MoveLock(RequestCode request, const TableState& state) {
 
 LoadContext NewContext(FollowRelations follow) {
   LoadContext context;
-  context.visited = gRecordHost.Current().readOnlyTables;
+  context.visited = gRecordHost.Current().tablesLeftAlone;
   context.follow = follow;
   return context;
 }
@@ -393,10 +393,10 @@ void ReleaseRecordOnServer(int32_t record, int16_t table) {
 
 void SendPeutLoadRec() {
   const RecordState& records = gRecordHost.Current();
-  if (records.readOnlyTables == records.sentReadOnlyTables) return;
-  const TableSet tables = records.readOnlyTables;
+  if (records.tablesLeftAlone == records.sentTablesLeftAlone) return;
+  const TableSet tables = records.tablesLeftAlone;
   if (sendxrequest(req_sendpeutloadrec, BytesOf(tables)).Error() != 0) return;
-  gRecordHost.Current().sentReadOnlyTables = tables;
+  gRecordHost.Current().sentTablesLeftAlone = tables;
 }
 
 }  // namespace zv

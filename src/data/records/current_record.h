@@ -101,7 +101,7 @@ void ReleaseTableStates();
 // The server unlocks the record.
 void ReleaseRecordOnServer(int32_t record, int16_t table);
 
-// Tells the server after a change of the process's readOnlyTables.
+// Tells the server after a change of the process's tablesLeftAlone.
 void SendPeutLoadRec();
 
 }  // namespace zv

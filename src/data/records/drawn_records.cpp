@@ -14,7 +14,7 @@ namespace zv {
 DrawnRecords::DrawnRecords(int16_t table)
     : fRecords(gRecordHost.Current()), fMain(*StateOfTable(table)) {
   SetAsideRelated(fRecords, table, SetTableAside(fMain, true));
-  const TableSet ofRows = TablesReachedFrom(table, fRecords.readOnlyTables);
+  const TableSet ofRows = TablesReachedFrom(table, fRecords.tablesLeftAlone);
   std::ignore = ShowThoseOfOpenRecords(fRecords, ofRows);  // nobody changes rows that are drawn
 }
 
@@ -25,7 +25,7 @@ void DrawnRecords::Show(int32_t position, Related related) {
   for (const SetAsideTable& one : aside) StateOfTable(fRecords, one.table)->isReadOnly = true;
   const int32_t record = GetSelectedRecordNumber(position, fMain.table).value_or(kNoRecord);
   LoadContext context;
-  context.visited = fRecords.readOnlyTables;
+  context.visited = fRecords.tablesLeftAlone;
   context.follow.manyToOne = record >= 0 && related == Related::kYes;
   context.onlyLooks = true;
   LoadRecordWithRelations(record < 0 ? kNoRecord : record, fMain.table, context);

@@ -71,7 +71,7 @@ void EarlierChanges::Note(int16_t own) {
     const bool hasSubrecord =
         state->isLoaded && state->buffer && HasCurrentSubrecord(*state->buffer);
     const bool isOpen = state->table == own || IsCopyOfRow(*state) ||
-                        gRecordHost.Current().readOnlyTables.Has(state->table);
+                        gRecordHost.Current().tablesLeftAlone.Has(state->table);
     const bool isWanted = own != 0 && isOpen && state->isLoaded && state->buffer;
     if (!IsChanged(*state) && !hasSubrecord && !isWanted) continue;
     NoteRecord(state->table, *state);
@@ -179,7 +179,7 @@ void EarlierChanges::BringBack(int16_t table) const {
   }
   moved.Remove(table);
   for (int16_t other = 1; other <= std::ssize(fCurrent); ++other)
-    if (moved.Has(other) && !gRecordHost.Current().readOnlyTables.Has(other)) GoBack(other);
+    if (moved.Has(other) && !gRecordHost.Current().tablesLeftAlone.Has(other)) GoBack(other);
 }
 
 void EarlierChanges::BringBackRefused(int16_t table) const {

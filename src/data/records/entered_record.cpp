@@ -104,7 +104,7 @@ void MakeCurrent(TableState& state, Entered& entered) {
 // Lists only read theirs.
 bool IsOpen(const TableState& state) {
   return state.isLoaded &&
-         (!state.withoutLock || gRecordHost.Current().readOnlyTables.Has(state.table));
+         (!state.withoutLock || gRecordHost.Current().tablesLeftAlone.Has(state.table));
 }
 
 void AddRelated(int16_t form, uint32_t serial) {
@@ -179,7 +179,7 @@ void EnteredRecords::BringBack(KeptRelated related) {
     Entered& entered = (*gEntered)[i];
     TableState* state = entered.aside.isLoaded ? StateOfTable(entered.table) : nullptr;
     if (!state) continue;
-    const bool hasPlace = !gRecordHost.Current().readOnlyTables.Has(entered.table);
+    const bool hasPlace = !gRecordHost.Current().tablesLeftAlone.Has(entered.table);
     if (entered.form != 0 && !(hasPlace && IsStillRelated(entered))) {
       gRecordHost.Current().leftChanged.push_back(
           {entered.table, std::exchange(entered.aside, {})});

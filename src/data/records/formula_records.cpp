@@ -100,7 +100,7 @@ FormulaRecords::FormulaRecords(TableState& state, const FormulaNeeds& needs, boo
       fFollow.oneToMany = true;
   }
   // Open lists and records keep those of their table from changing. What is aside can't.
-  TableSet& leftAlone = gRecordHost.Current().readOnlyTables;
+  TableSet& leftAlone = gRecordHost.Current().tablesLeftAlone;
   fLeftAlone = leftAlone;
   std::vector<int16_t> reached;
   for (int16_t table = 1; table <= CountTables(); ++table)
@@ -127,7 +127,7 @@ FormulaRecords::~FormulaRecords() {
     if (one.hasPushed) PopCurrentRecord(one.table);
     if (one.isLocked) SetReadOnly(*StateOfTable(one.table), false);
   }
-  if (fLeftAlone) gRecordHost.Current().readOnlyTables = *fLeftAlone;
+  if (fLeftAlone) gRecordHost.Current().tablesLeftAlone = *fLeftAlone;
 }
 
 // Nobody else waits for what is only looked at.

@@ -239,11 +239,11 @@ TableSet TablesLedFrom(int16_t table) {
   RecordState& records = gRecordHost.Current();
   TableSet ofForms, led;
   for (int16_t form = 1; form <= CountTables(); ++form)
-    if (form != table && records.readOnlyTables.Has(form))
+    if (form != table && records.tablesLeftAlone.Has(form))
       MarkRelatedTables(ofForms, GetTable(form));
   for (const auto& state : records.tables) {
     const bool isNone = !state->isLoaded && state->selectionCount <= 1;
-    const bool isOpen = ofForms.Has(state->table) || records.readOnlyTables.Has(state->table);
+    const bool isOpen = ofForms.Has(state->table) || records.tablesLeftAlone.Has(state->table);
     if (isNone && SelectedForRecords().Has(state->table) && !isOpen) led.Add(state->table);
   }
   for (const TableState* state : ListRecordsLedFrom(table))

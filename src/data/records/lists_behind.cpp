@@ -40,7 +40,7 @@ TableSet SelectedBeside(int16_t walked) {
 TableSet ListsLeftAlone() {
   TableSet tables;
   for (const auto& [owner, open] : *gOpen)
-    if (open.what == OpenTable::kList && gRecordHost.Current().readOnlyTables.Has(open.table))
+    if (open.what == OpenTable::kList && gRecordHost.Current().tablesLeftAlone.Has(open.table))
       tables.Add(open.table);
   for (const auto& [owner, open] : *gOpen)
     if (open.what != OpenTable::kList) tables.Remove(open.table);
@@ -48,7 +48,7 @@ TableSet ListsLeftAlone() {
 }
 
 void LeaveAlone(const TableSet& tables, bool leaves) {
-  TableSet& leftAlone = gRecordHost.Current().readOnlyTables;
+  TableSet& leftAlone = gRecordHost.Current().tablesLeftAlone;
   for (const TableState* state : StatesOf(tables))
     leaves ? leftAlone.Add(state->table) : leftAlone.Remove(state->table);
 }

@@ -76,7 +76,7 @@ bool IsRecordOpen(int16_t table) {
 
 // In the place of which relations from the table's record would find others.
 std::vector<TableState*> OpenRecordsOfOthers(int16_t table) {
-  std::vector<TableState*> open = StatesOf(gRecordHost.Current().readOnlyTables);
+  std::vector<TableState*> open = StatesOf(gRecordHost.Current().tablesLeftAlone);
   std::erase_if(open, [table](const TableState* one) {
     return one->table == table || !IsRecordOpen(one->table) || !FindNamingAnother(table, *one);
   });
@@ -88,7 +88,7 @@ TableSet TablesFrom(int16_t table) {
   TableSet tables;
   tables.Add(table);
   MarkRelatedTables(tables, GetTable(table));
-  for (const TableState* state : StatesOf(gRecordHost.Current().readOnlyTables))
+  for (const TableState* state : StatesOf(gRecordHost.Current().tablesLeftAlone))
     if (state->table != table) tables.Remove(state->table);
   return tables;
 }
@@ -205,7 +205,7 @@ void ForgetPassed(int16_t form) {
 }
 
 OpenRecordsPassed::OpenRecordsPassed(int16_t table) {
-  TableSet& leftAlone = gRecordHost.Current().readOnlyTables;
+  TableSet& leftAlone = gRecordHost.Current().tablesLeftAlone;
   for (const TableState* open : StatesOf(table != 0 ? leftAlone : TableSet())) {
     if (open->table == table || !IsRecordOpen(open->table)) continue;
     fTables.Add(open->table);
@@ -215,7 +215,7 @@ OpenRecordsPassed::OpenRecordsPassed(int16_t table) {
 
 OpenRecordsPassed::~OpenRecordsPassed() {
   for (const TableState* open : StatesOf(fTables))
-    gRecordHost.Current().readOnlyTables.Add(open->table);
+    gRecordHost.Current().tablesLeftAlone.Add(open->table);
 }
 
 }  // namespace zv

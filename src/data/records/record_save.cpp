@@ -133,7 +133,7 @@ bool VisitRelated(int16_t table, TableSet& visited, TableSet& passed, const auto
 
 // Those that a form around has changed are stored by that.
 bool ForEachRelatedRecord(int16_t table, const auto& visit) {
-  TableSet visited = gRecordHost.Current().readOnlyTables, passed = TablesFollowedPast(table);
+  TableSet visited = gRecordHost.Current().tablesLeftAlone, passed = TablesFollowedPast(table);
   return VisitRelated(table, visited, passed, [&](TableState& state) {
     return BelongsToFormAround(table, state.table, state) || visit(state);
   });

@@ -222,7 +222,7 @@ int16_t FindTableNaming(const TableState& added, int16_t first) {
 }
 
 bool IsReachedFromForms(int16_t form, int16_t table) {
-  TableSet forms = gRecordHost.Current().readOnlyTables;
+  TableSet forms = gRecordHost.Current().tablesLeftAlone;
   forms.Add(form);
   TableSet reached = forms;
   for (int16_t from = 1; from <= CountTables(); ++from) {
@@ -318,7 +318,7 @@ std::vector<TableState*> StatesOf(const TableSet& tables) {
 
 std::vector<TableState*> ListRecordsLedFrom(int16_t table) {
   std::vector<TableState*> led;
-  TableSet known = gRecordHost.Current().readOnlyTables;
+  TableSet known = gRecordHost.Current().tablesLeftAlone;
   const auto add = [&](int16_t from) {
     known.Add(from);
     for (const auto& state : gRecordHost.Current().tables)
@@ -389,7 +389,7 @@ void LoadOneToMany(int16_t table, LoadContext& context, int16_t onlyField) {
 }
 
 void FollowOnlyTo(const TableSet& tables, int16_t from) {
-  TableSet& leftAlone = gRecordHost.Current().readOnlyTables;
+  TableSet& leftAlone = gRecordHost.Current().tablesLeftAlone;
   const TableSet before = leftAlone;
   for (int16_t table = 1; table <= CountTables(); ++table)
     tables.Has(table) ? leftAlone.Remove(table) : leftAlone.Add(table);

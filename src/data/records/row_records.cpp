@@ -154,13 +154,13 @@ bool AreGone(const RecordState& records) {
 
 ListsBeside::ListsBeside(int16_t table, const ListsOfForm& lists) : fListed(lists.listed) {
   const RecordState& records = gRecordHost.Current();
-  const TableSet reached = TablesReachedFrom(table, records.readOnlyTables);
+  const TableSet reached = TablesReachedFrom(table, records.tablesLeftAlone);
   for (const auto& state : records.tables) {
     const int16_t list = state->table;
     const bool hasSelection = state->selectionCount > 0 || SelectedForRecords().Has(list);
     const bool isSelected = fListed.Has(list) || (lists.form != 0 && hasSelection &&
                                                   NamesRecordsOf(GetTable(list), lists.form));
-    if (!isSelected || list == table || records.readOnlyTables.Has(list)) continue;
+    if (!isSelected || list == table || records.tablesLeftAlone.Has(list)) continue;
     if (reached.Has(list) || NamesRecordsOf(GetTable(list), table)) fLists.emplace_back(*state);
   }
 }
@@ -180,7 +180,7 @@ RelatedRecordsAside::RelatedRecordsAside(int16_t table, const void* formAround,
     : fRecords(gRecordHost.Current()), fLists(table, lists) {
   SetAsideRelated(fRecords, table, {});
   if (!formAround) return;
-  const TableSet ofRow = TablesReachedFrom(table, fRecords.readOnlyTables);
+  const TableSet ofRow = TablesReachedFrom(table, fRecords.tablesLeftAlone);
   std::vector<uint32_t> copies = ShowThoseOfOpenRecords(fRecords, ofRow);
   gFormsAround->push_back({.form = formAround,
                            .level = fRecords.setAside.size() - 1,
@@ -307,11 +307,11 @@ void FollowRecordsOfFormAround() {
 }
 
 RelatedRecordsStay::RelatedRecordsStay(TableDefinition form)
-    : fRecords(gRecordHost.Current()), fBefore(fRecords.readOnlyTables) {
-  MarkRelatedTables(fRecords.readOnlyTables, form);
+    : fRecords(gRecordHost.Current()), fBefore(fRecords.tablesLeftAlone) {
+  MarkRelatedTables(fRecords.tablesLeftAlone, form);
 }
 
-RelatedRecordsStay::~RelatedRecordsStay() { fRecords.readOnlyTables = fBefore; }
+RelatedRecordsStay::~RelatedRecordsStay() { fRecords.tablesLeftAlone = fBefore; }
 
 void ForgetFormsAround(size_t levels) {
   std::erase_if(*gFormsAround, [=](const FormAround& one) { return one.level >= levels; });

@@ -25,7 +25,7 @@ std::vector<TableField> EachOnce(std::vector<TableField> fields) {
 }  // namespace
 
 bool SelectionColumns::CanRead(int16_t table, const std::vector<TableField>& fields) {
-  const TableSet& leftAlone = gRecordHost.Current().readOnlyTables;
+  const TableSet& leftAlone = gRecordHost.Current().tablesLeftAlone;
   const auto isReached = [&](int16_t other) {
     return other == table || (!leftAlone.Has(other) && LeadsToRecordOf(table, other));
   };

@@ -115,8 +115,8 @@ struct RecordState {
   // Table t has entry t - 1. Empty while no database is open.
   std::vector<std::unique_ptr<TableState>> tables;
   // Relations don't load records of these tables, and what is loaded of them isn't locked.
-  TableSet readOnlyTables;
-  TableSet sentReadOnlyTables;  // as the server knows them, see SendPeutLoadRec
+  TableSet tablesLeftAlone;
+  TableSet sentTablesLeftAlone;  // as the server knows them, see SendPeutLoadRec
   QueryDestination queryDestination;
 
   // All relations are followed by themselves, whatever the structure says.

@@ -75,7 +75,7 @@ void SetAsideRelated(RecordState& records, int16_t table, SetAsideTable main) {
   for (const auto& state : records.tables) {
     // Relations leave the record alone that is being entered, and rows show it as it is.
     const bool isReached = state->table != table && tables.Has(state->table);
-    if (isReached && !records.readOnlyTables.Has(state->table))
+    if (isReached && !records.tablesLeftAlone.Has(state->table))
       aside.tables.push_back(SetTableAside(*state, false));
   }
   records.setAside.push_back(std::move(aside));

@@ -66,7 +66,7 @@ TableSet ListTablesWithoutRecord(const std::vector<PrintedForm>& forms) {
   for (const PrintedForm& on : forms) MarkRelatedTables(tables, on.form->GetTable());
   for (const PrintedForm& on : forms) tables.Remove(on.form->GetTableNumber());
   for (const auto& state : gRecordHost.Current().tables)
-    if (state->isLoaded || gRecordHost.Current().readOnlyTables.Has(state->table))
+    if (state->isLoaded || gRecordHost.Current().tablesLeftAlone.Has(state->table))
       tables.Remove(state->table);
   return tables;
 }

@@ -238,14 +238,14 @@ StRecordLooks::~StRecordLooks() {
 }
 
 StPrintedTable::StPrintedTable(int16_t table)
-    : fTable(table), fRecords(table), fWasMarked(gRecordHost.Current().readOnlyTables.Has(table)) {
-  gRecordHost.Current().readOnlyTables.Add(table);
+    : fTable(table), fRecords(table), fWasMarked(gRecordHost.Current().tablesLeftAlone.Has(table)) {
+  gRecordHost.Current().tablesLeftAlone.Add(table);
   SendPeutLoadRec();
 }
 
 StPrintedTable::~StPrintedTable() {
   if (fWasMarked) return;
-  gRecordHost.Current().readOnlyTables.Remove(fTable);
+  gRecordHost.Current().tablesLeftAlone.Remove(fTable);
   SendPeutLoadRec();
 }
 

@@ -17,7 +17,7 @@ void UnloadLookedUp(const TableSet& related, int16_t printed) {
   const RecordState& records = gRecordHost.Current();
   for (const auto& state : records.tables)
     if (related.Has(state->table) && state->table != printed && state->isLoaded &&
-        state->ledFrom == 0 && !records.readOnlyTables.Has(state->table))
+        state->ledFrom == 0 && !records.tablesLeftAlone.Has(state->table))
       UnloadCurrentRecord(state->table);
 }
 
@@ -25,7 +25,7 @@ void UnloadLookedUp(const TableSet& related, int16_t printed) {
 
 StWindowsAside::StWindowsAside(TableDefinition printed, FollowRelations follow)
     : fPrinted(static_cast<int16_t>(printed->number)) {
-  TableSet& marked = gRecordHost.Current().readOnlyTables;
+  TableSet& marked = gRecordHost.Current().tablesLeftAlone;
   TableSet related, rows;
   MarkRelatedTables(related, printed);
   if (follow.manyToOne) UnloadLookedUp(related, fPrinted);  // else rows may show it
@@ -49,7 +49,7 @@ StWindowsAside::StWindowsAside(TableDefinition printed, FollowRelations follow)
 StWindowsAside::~StWindowsAside() {
   for (const TableState* state : StatesOf(fTables)) {
     UnloadCurrentRecord(state->table);
-    gRecordHost.Current().readOnlyTables.Add(state->table);
+    gRecordHost.Current().tablesLeftAlone.Add(state->table);
   }
   fRecords.reset();
   fRows.reset();

@@ -79,7 +79,7 @@ using ReadField = void (*)(TableDefinition, RecordBuffer*, int16_t, TypedValue&)
 // --- From many to one ---
 
 // For tables to which nothing relates. The record that the user enters in a form stays.
-bool MayBeLeft(int16_t table) { return !gRecordHost.Current().readOnlyTables.Has(table); }
+bool MayBeLeft(int16_t table) { return !gRecordHost.Current().tablesLeftAlone.Has(table); }
 void LeaveWithoutRecord(int16_t table) {
   if (!MayBeLeft(table)) return;
   GotoRecordNumber(kNoRecord, table, !IsListInUse(table));
@@ -90,7 +90,7 @@ void LeaveWithoutRecord(int16_t table) {
 // the next line would change or delete one that has nothing to do with this one. The selection
 // stays, as when they find one. The method may be on its way through it.
 void LeaveUnrelated(int16_t table) {
-  TableSet unrelated = gRecordHost.Current().readOnlyTables;
+  TableSet unrelated = gRecordHost.Current().tablesLeftAlone;
   unrelated.Add(table);
   const TableSet leftAlone = unrelated;
   MarkRelatedTables(unrelated, GetTable(table));

@@ -36,7 +36,7 @@ bool AssignVariable(VariableRef variable, std::string_view text) {
 // Its tables are marked from its first event to its last, also while their methods show pages.
 bool IsFormOpen() {
   const WebSession* session = CurrentWebSession();
-  return (session && session->hasOpenForm) || gRecordHost.Current().readOnlyTables != TableSet();
+  return (session && session->hasOpenForm) || gRecordHost.Current().tablesLeftAlone != TableSet();
 }
 
 // A form that is open stores its records, with fields that it may hide or only show.

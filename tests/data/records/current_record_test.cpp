@@ -830,7 +830,7 @@ TEST_F(CurrentRecordTest, RelatedRecordsAreSavedWhenTheyWereChanged) {
 
   LoadRecord(0, kPeople, {.manyToOne = true});
   SetAlpha(kFirms, 2, "Quito");
-  gRecordHost.Current().readOnlyTables.Add(kFirms);
+  gRecordHost.Current().tablesLeftAlone.Add(kFirms);
   EXPECT_TRUE(SaveCurrentRecordAndRelated(kPeople, {}, true));
   EXPECT_TRUE(State(kFirms).isModified) << "read-only tables are left alone";
   const auto validate = [](bool throwsAway, bool answer) {

@@ -57,7 +57,7 @@ class RecordsTest : public DatabaseTest {
   using DatabaseTest::DatabaseTest;
 
   void SetUp() override {
-    gRecordHost.Current().readOnlyTables = {};
+    gRecordHost.Current().tablesLeftAlone = {};
     gRecordHost.Current().queryDestination = {};
     DatabaseTest::SetUp();
     [[maybe_unused]] static const bool isInstalled = (InstallRecords(), true);

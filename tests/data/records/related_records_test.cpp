@@ -200,7 +200,7 @@ TEST_F(RelatedRecordsTest, AreThoseOfTheRecordAsOthersHaveLeftIt) {
                 {kAnn, kPeople, kHomeOfPerson, 2, 0, "Brazil", "Brazil"},
                 {kAnn, kFirms, kCountryOfFirm, 2, 1, "Brazil", "Spain"},
                 {kAnn, kFirms, kCountryOfFirm, 0, 1, "Brazil", "none"}};
-  gRecordHost.Current().readOnlyTables.Add(kPeople);  // its list is open
+  gRecordHost.Current().tablesLeftAlone.Add(kPeople);  // its list is open
   for (const auto& one : kCases) {
     LoadRecord(one.person, kPeople, {.manyToOne = true});
     ReleaseCurrentLock(kPeople);

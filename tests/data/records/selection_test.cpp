@@ -93,8 +93,8 @@ TEST_F(SelectionTest, GrowsPastBlocksThatNobodyRead) {
   EXPECT_EQ(State(kFirms).selectionCount, 0);
 }
 
-TEST_F(SelectionTest, ReadOnlyTablesAreSentUntilTheServerKnowsThem) {
-  gRecordHost.Current().readOnlyTables.Add(kPeople);
+TEST_F(SelectionTest, TablesLeftAloneAreSentUntilTheServerKnowsThem) {
+  gRecordHost.Current().tablesLeftAlone.Add(kPeople);
   gLinkHost.Current().alertShowing = true;  // requests fail meanwhile
   SendPeutLoadRec();
   gLinkHost.Current().alertShowing = false;

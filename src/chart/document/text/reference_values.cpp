@@ -55,7 +55,7 @@ OwnedValue RunFormula(Handle tokens) {
 // Relations lead there from the record in front, which names none.
 bool IsRelatedToNone(const TableState& state) {
   const RecordState& records = gRecordHost.Current();
-  if (state.isLoaded || records.readOnlyTables.Has(state.table)) return false;
+  if (state.isLoaded || records.tablesLeftAlone.Has(state.table)) return false;
   return std::ranges::any_of(records.tables, [&](const auto& other) {
     return other->isLoaded && LeadsToRecordOf(other->table, state.table);
   });

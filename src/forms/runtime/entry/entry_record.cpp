@@ -65,7 +65,7 @@ LentRecord EntryRecord::TakeBack() {
 
 void EntryRecord::MarkTable() {
   if (fEntry.GetDialogContext()) return;
-  TableSet& tables = gRecordHost.Current().readOnlyTables;
+  TableSet& tables = gRecordHost.Current().tablesLeftAlone;
   fTableWasMarked = tables.Has(fEntry.tableNumber);
   tables.Add(fEntry.tableNumber);
   const bool isForRecord = fEntry.purpose == EntryPurpose::kRecord;
@@ -77,7 +77,7 @@ void EntryRecord::MarkTable() {
 void EntryRecord::UnmarkTable() {
   ForgetOpenTable(this);
   if (std::exchange(fTableWasMarked, true)) return;
-  gRecordHost.Current().readOnlyTables.Remove(fEntry.tableNumber);
+  gRecordHost.Current().tablesLeftAlone.Remove(fEntry.tableNumber);
   SendPeutLoadRec();
 }
 

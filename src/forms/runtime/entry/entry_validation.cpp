@@ -130,7 +130,7 @@ std::optional<bool> FollowRelationAfterEntry(VFormObject& object) {
   const int16_t related = field.related.table;
   // The record that is being entered stays, so that it is none that the relation has found.
   const bool mayFind =
-      follow.manyToOne && related != table && !gRecordHost.Current().readOnlyTables.Has(related);
+      follow.manyToOne && related != table && !gRecordHost.Current().tablesLeftAlone.Has(related);
   const auto typed = mayFind ? AppendWildcard(info) : std::nullopt;
   ProcessOK() = 1;  // until the user cancels the choice between several
   const auto load = [&](FollowRelations which) {

@@ -123,7 +123,7 @@ bool CreateLinkedRecord(VFormObject& object) {
     return true;
   const RelatedField related = field.related;
   // Records that are being entered already keep their place.
-  if (gRecordHost.Current().readOnlyTables.Has(related.table)) return true;
+  if (gRecordHost.Current().tablesLeftAlone.Has(related.table)) return true;
   // Who may not see them would make a second one.
   if (!MayAccessRecords(related.table, RecordAccess::kLoad)) return true;
   const bool isAutomatic = IsFieldFlagged(info.definition, info.field);

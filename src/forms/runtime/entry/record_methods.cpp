@@ -133,7 +133,7 @@ TableSet FailedListsOf(int16_t form) {
 // Whether loading a record of the form selects those of the table. Of others nobody but methods
 // knows what belongs to it.
 bool IsSelectedFor(int16_t form, int16_t table) {
-  if (gRecordHost.Current().readOnlyTables.Has(table)) return false;
+  if (gRecordHost.Current().tablesLeftAlone.Has(table)) return false;
   const TableDefinition definition = GetTable(table);
   for (int16_t i = 1; i <= definition.FieldCount(); ++i) {
     const FieldRecord& field = definition.Field(i);
@@ -165,7 +165,7 @@ void DropSelectionsOfEndedMethod(int16_t form, const std::map<int16_t, int32_t>&
 void SelectAgain(int16_t form, const TableSet& failedBefore) {
   const TableSet failed = FailedListsOf(form);
   LoadContext context;
-  context.visited = gRecordHost.Current().readOnlyTables;
+  context.visited = gRecordHost.Current().tablesLeftAlone;
   std::vector<TableState*> inHand;
   const auto mayBeSelected = [&](int16_t table) {
     if (!failed.Has(table) || failedBefore.Has(table) || context.visited.Has(table)) return false;
@@ -266,7 +266,7 @@ bool MayAsk(saisierec& entry) {
 // Forms mark their tables, but lists and dialogs have no record of their own. Then there is the row
 // that is entered in a list.
 TableSet EntryRecord::TablesBeingEntered() const {
-  TableSet tables = gRecordHost.Current().readOnlyTables;
+  TableSet tables = gRecordHost.Current().tablesLeftAlone;
   if (!fIsTaken && !fEntry.isSubrecordEntry) tables.Remove(fEntry.tableNumber);
   if (const int16_t row = TableOfEnteredRow(fEntry)) tables.Add(row);
   return tables;

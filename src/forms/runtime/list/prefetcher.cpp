@@ -22,7 +22,7 @@ constexpr uint8_t kPictureCell = 10;
 
 PerProcess<RecordPrefetcher*> gCurrent;
 
-bool MayNotBeLoaded(int16_t table) { return gRecordHost.Current().readOnlyTables.Has(table); }
+bool MayNotBeLoaded(int16_t table) { return gRecordHost.Current().tablesLeftAlone.Has(table); }
 
 int32_t NextKeys(int32_t count) {
   static int32_t next = 0;

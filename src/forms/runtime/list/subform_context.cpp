@@ -16,7 +16,7 @@ namespace zv {
 namespace {
 
 bool MayShowTable(int16_t table) {
-  return !gRecordHost.Current().readOnlyTables.Has(table) &&
+  return !gRecordHost.Current().tablesLeftAlone.Has(table) &&
          MayAccessRecords(table, RecordAccess::kLoad);
 }
 

@@ -50,7 +50,7 @@ TEST_F(EntryCycleTest, ShowsOneRecordAfterTheOther) {
   EXPECT_EQ(gLog, "form1");
   EXPECT_EQ(Focus(), "Name");
   EXPECT_EQ(Enabled(), "bNextbDelete");
-  EXPECT_TRUE(gRecordHost.Current().readOnlyTables.Has(kFirms));
+  EXPECT_TRUE(gRecordHost.Current().tablesLeftAlone.Has(kFirms));
   EXPECT_FALSE(entry->record.IsModified());
 
   Type("Lima");
@@ -371,7 +371,7 @@ TEST_F(EntryCycleTest, AnotherEntryOfTheTableCoversItForAWhile) {
   RecordEntrySendMessage(other, kFormOpened);
   EXPECT_EQ(EntryOfWindow(window), &other);
   RecordEntrySendMessage(other, kFormClosed);
-  EXPECT_TRUE(gRecordHost.Current().readOnlyTables.Has(kFirms));
+  EXPECT_TRUE(gRecordHost.Current().tablesLeftAlone.Has(kFirms));
 
   entry->window.Attach();
   EXPECT_EQ(EntryOfWindow(window), entry.get());

@@ -46,7 +46,7 @@ class RecordEntryTest : public DatabaseFormsTest {
   void Close() {
     RecordEntrySendMessage(*entry, kFormClosed);
     EXPECT_FALSE(entry->IsBusy());
-    EXPECT_EQ(gRecordHost.Current().readOnlyTables, TableSet());
+    EXPECT_EQ(gRecordHost.Current().tablesLeftAlone, TableSet());
     EXPECT_EQ(EntryOfWindow(window), nullptr);
     if (const WindowEntry* served = FindWindowEntry(window)) {
       EXPECT_EQ(served->updateNesting, 0);

@@ -221,7 +221,7 @@ TEST_F(EntryValidationTest, OnlyALoadedRecordCompletesWhatWasTyped) {
   EXPECT_EQ(FollowRelationAfterEntry(Object("Name")), false) << "that \"@\" is no wildcard";
   EXPECT_EQ(Text(kPeople, 3), "A@la");
 
-  gRecordHost.Current().readOnlyTables.Add(kFirms);  // it is being entered
+  gRecordHost.Current().tablesLeftAlone.Add(kFirms);  // it is being entered
   ASSERT_TRUE(Enter("Name", "Os"));
   EXPECT_EQ(FollowRelationAfterEntry(Object("Name")), true);
   EXPECT_EQ(Text(kPeople, 3), "Os") << "that table's record has nothing to do with it";

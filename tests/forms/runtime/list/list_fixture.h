@@ -39,7 +39,7 @@ class ListWindowTest : public DatabaseFormsTest {
     gInMethod = nullptr;
     RecordEntrySendMessage(*list, kFormClosed);
     EXPECT_FALSE(list->IsBusy());
-    EXPECT_EQ(gRecordHost.Current().readOnlyTables, TableSet());
+    EXPECT_EQ(gRecordHost.Current().tablesLeftAlone, TableSet());
     list.reset();
     DatabaseFormsTest::TearDown();
   }
