@@ -287,28 +287,37 @@ End if
 }
 
 // The form couldn't find them again, nor add them up.
-TEST(RefusedWork, OfAButtonKeepsTheRowsThatOnlyMethodsSelect) {
-  std::ofstream(TestHomeFolder() + "/firm.form") << R"(form "Entry"
+TEST(RefusedWork, OfAButtonKeepsTheRowsThatMethodsHaveSelected) {
+  struct Way {
+    const char *relation, *opens, *clears, *total;
+  };
+  const Way ways[] = {
+      {"copy", "Relate many([Firms]ID)", "Relate many([Firms]ID)", "(1, 23, "},
+      {"auto-one auto-many copy", "Query selection([Invoices];[Invoices]Amount;>;10)",
+       "Order by([Invoices]Amount;<)\nOrder by([Invoices]Amount;>)", "(1, 20, "}};
+  for (const auto& [relation, opens, clears, total] : ways) {
+    SCOPED_TRACE(opens);
+    std::ofstream(TestHomeFolder() + "/firm.form") << R"(form "Entry"
 field Total at 10,10 60x22
 subform Invoices at 10,40 300x110 table=Invoices list="List"
 button bFine "OK" at 90,170 70x20 action=accept
 button bClear "Clear" at 170,170 70x20
 method bClear <<
-Relate many([Firms]ID)
+)" << clears << R"(
 Delete selection([Invoices])
 >>
 method <<
 If (Form event=1)
-Relate many([Firms]ID)
+)" << opens << R"(
 End if
 If (Form event=3)
 [Firms]Total:=Sum([Invoices]Amount)
 End if
 >>
 )";
-  ServerProcess server(WriteBills("copy"));
-  server.Refuse("16 -9986 0 1");  // a colleague has one of them open
-  ExpectCleanRun(server, R"(
+    ServerProcess server(WriteBills(relation));
+    server.Refuse("16 -9986 0 1");  // a colleague has one of them open
+    ExpectCleanRun(server, R"(
     click "Firms: 2 of 2" 60 30 x2
     wait obj "bFine"
     click obj "bClear"
@@ -319,8 +328,9 @@ End if
     gone obj "bFine"
     key cmd+q
   )");
-  server.Stop();
-  EXPECT_NE(server.Dump().find("(1, 23, "), std::string::npos) << server.Dump();
+    server.Stop();
+    EXPECT_NE(server.Dump().find(total), std::string::npos) << server.Dump();
+  }
 }
 
 // A customer 0 would own all orders that name nobody.

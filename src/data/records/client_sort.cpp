@@ -291,6 +291,7 @@ bool SortSelection(int16_t table, SortEditor editor) {
     return false;
   }
   const bool hasSeveral = state->selectionCount > 1;
+  const int32_t unsorted = SelectionBeforeSorts(*state);
   int16_t error = 0;
   if (state->hasFailed ||
       (hasSeveral && !FormulaRecords::MayRead(table, NeedsOfCriteria(table, state->sortCriteria),
@@ -304,7 +305,7 @@ bool SortSelection(int16_t table, SortEditor editor) {
   state->sortCriteriaUsed = true;
   StopFlag() = false;
   if (error == 0)
-    NoteSelectionSorted(*state);
+    NoteSelectionSorted(*state, unsorted);
   else if (error == kHasBeenTold)
     EndFailedSearch(table);
   else

@@ -19,8 +19,14 @@ bool IsSelectionSorted(const TableState& state) {
   return state.sortCriteriaUsed && last.sort != 0 && last.selection == state.otherSelections;
 }
 
-void NoteSelectionSorted(const TableState& state) {
-  LastOrderOf(state.table) = {.sort = ++gSorts, .selection = state.otherSelections};
+void NoteSelectionSorted(const TableState& state, int32_t unsorted) {
+  LastOrderOf(state.table) = {
+      .sort = ++gSorts, .selection = state.otherSelections, .unsorted = unsorted};
+}
+
+int32_t SelectionBeforeSorts(const TableState& state) {
+  const SelectionOrder& last = LastOrderOf(state.table);
+  return last.selection == state.otherSelections ? last.unsorted : state.otherSelections;
 }
 
 }  // namespace zv

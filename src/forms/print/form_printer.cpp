@@ -97,7 +97,7 @@ class FormPrinter {
   const int16_t fSortLevels =
       IsSelectionSorted(fState) ? static_cast<int16_t>(fState.sortCriteria.size()) : int16_t{0};
   // Of the selection and its groups, whatever else the methods of rows sort.
-  const SelectionOrder fOrder = LastOrderOf(fState.table);
+  SelectionOrder fOrder = LastOrderOf(fState.table);
   std::vector<SortCriterion> fCriteria = std::exchange(fState.sortCriteria, {});
   const bool fCriteriaUsed = std::exchange(fState.sortCriteriaUsed, false);
   PrintState& fPrint = GetPrintState();
@@ -219,8 +219,8 @@ void FormPrinter::PrintDocument() {
   }
   if (!fPages.IsStopped()) PrintEnd();
   fSelection.reset();
-  if (fIsInOrder)
-    LastOrderOf(fState.table) = {.sort = fOrder.sort, .selection = fState.otherSelections};
+  fOrder.selection = fState.otherSelections;
+  if (fIsInOrder) LastOrderOf(fState.table) = fOrder;
   fAlone.reset();
   fWindows.reset();  // before they are drawn again
   fInHand.reset();

@@ -18,6 +18,7 @@
 #include "data/records/related_records.h"
 #include "data/records/relations.h"
 #include "data/records/selection.h"
+#include "data/records/selection_order.h"
 #include "data/records/table_context.h"
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
@@ -143,11 +144,11 @@ bool IsSelectedFor(int16_t form, int16_t table) {
   return false;
 }
 
-// How often those tables have got another selection.
+// What those tables have selected.
 std::map<int16_t, int32_t> CountSelectionsOf(int16_t form) {
   std::map<int16_t, int32_t> counts;
   for (const auto& state : gRecordHost.Current().tables)
-    if (IsSelectedFor(form, state->table)) counts[state->table] = state->otherSelections;
+    if (IsSelectedFor(form, state->table)) counts[state->table] = SelectionBeforeSorts(*state);
   return counts;
 }
 
