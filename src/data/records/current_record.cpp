@@ -40,7 +40,8 @@ void TakeFetched(TableState& state, FetchedRecord fetched) {
   state.withoutLock = fetched.withoutLock || !fetched.buffer;
   const bool isMissing = fetched.error == kRecordLockedError;  // others delete records: no error
   state.lockedByOther = isMissing || (fetched.buffer && fetched.withoutLock && !state.isReadOnly);
-  if (!fetched.buffer && !isMissing) {
+  state.isUnread = !fetched.buffer && !isMissing;
+  if (state.isUnread) {
     FailRecord(kRecordNotRead, fetched.error, state.table, state.record);
   }
   state.buffer = fetched.buffer ? std::move(fetched.buffer) : NewRecordBuffer(definition);
@@ -198,7 +199,7 @@ void LoadRecordWithRelations(int32_t record, int16_t table, LoadContext& context
   if (record == kKeepRecord) return FollowFromClient(*state, context);
   if (context.keepsChanged) KeepChangedRecord(*state);
   UnloadCurrentRecord(table);
-  state->lockedByOther = false;
+  state->lockedByOther = state->isUnread = false;
   if (TakeBackChangedRecord(*state, record)) return FollowFromClient(*state, context);
   if (record >= 0 && !MayAccessRecords(table, RecordAccess::kLoad)) {
     if (isTop) RefuseAccess(table);

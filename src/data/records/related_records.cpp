@@ -148,7 +148,7 @@ void TakeEntry(const RelatedEntry& entry) {
   }
   ++state.changeCount;
   state.isLoaded = true;
-  state.isModified = false;
+  state.isModified = state.isUnread = false;
   state.record = entry.record;
   state.withoutLock = entry.withoutLock;
   state.lockedByOther = entry.withoutLock && !state.isReadOnly;

@@ -159,6 +159,7 @@ void LoadRecord(std::optional<int32_t> record, int16_t table, FollowRelations fo
   if (record) return LoadRecord(*record, table, follow);
   const int16_t error = GetLastRequestError();
   LoadRecord(kNoRecord, table, follow);
+  if (TableState* state = StateOfTable(table)) state->isUnread = true;
   FailRecord(kRecordNotRead, error, table);
 }
 

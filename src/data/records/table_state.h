@@ -28,6 +28,7 @@ struct CurrentRecord {
   bool isModified = false;   // by any field since it was loaded or saved
   bool withoutLock = false;  // it can be read only, and nothing is to be released
   bool lockedByOther = false;
+  bool isUnread = false;    // the server has refused it, and nobody knows what it holds
   bool isReleased = false;  // others may have it as long as nobody changes it here
   bool wasLocked = false;   // before relations came, by those who had loaded it alone
   int16_t ledFrom = 0;      // relations have come from this table's record; 0: it was loaded alone

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <tuple>
+#include <utility>
 
 #include "data/records/current_record.h"
 #include "data/records/entered_record.h"
@@ -129,11 +130,13 @@ void PushRecord(CommandParams& params) {
     RaiseError(params, kNoCurrentRecordError);
 }
 
-// Where the user has highlighted others, a loop would wait without end for its records to go.
+// Where the user has highlighted others, a loop would wait without end for its records to go. One
+// that couldn't be read looks empty, which may be why the method deletes it: the next call does.
 void DeleteRecord(CommandParams& params) {
   TableState* state = ReadArguments(params).state;
   if (!state) return;
-  if (IsLeftToHighlighted(*state)) return RaiseError(params, kNoCurrentRecordError);
+  if (IsLeftToHighlighted(*state) || std::exchange(state->isUnread, false))
+    return RaiseError(params, kNoCurrentRecordError);
   DeleteRecord(*state);
 }
 
