@@ -123,14 +123,6 @@ bool HaveRowsChanged(saisierec& entry, uint32_t count) {
   return haveChanged;
 }
 
-// Tables with records that belong to that of the form, whose selection couldn't be made.
-TableSet FailedListsOf(int16_t form) {
-  TableSet failed;
-  for (const auto& state : gRecordHost.Current().tables)
-    if (state->hasFailed && NamesRecordsOf(GetTable(state->table), form)) failed.Add(state->table);
-  return failed;
-}
-
 // Whether loading a record of the form selects those of the table. Of others nobody but methods
 // knows what belongs to it.
 bool IsSelectedFor(int16_t form, int16_t table) {
@@ -144,45 +136,37 @@ bool IsSelectedFor(int16_t form, int16_t table) {
   return false;
 }
 
-// What those tables have selected.
-std::map<int16_t, int32_t> CountSelectionsOf(int16_t form) {
-  std::map<int16_t, int32_t> counts;
-  for (const auto& state : gRecordHost.Current().tables)
-    if (IsSelectedFor(form, state->table)) counts[state->table] = SelectionBeforeSorts(*state);
-  return counts;
-}
+struct OwnSelection {
+  int32_t number = 0;      // see SelectionBeforeSorts
+  bool hasFailed = false;  // it couldn't be made
+};
+using OwnSelections = std::map<int16_t, OwnSelection>;  // of a form, by table
 
-// What a method has looked for would stay when an error has ended it before "Use named selection",
-// and the form would add up, or delete, the rows of other records.
-void DropSelectionsOfEndedMethod(int16_t form, const std::map<int16_t, int32_t>& before) {
-  for (const auto& [table, count] : CountSelectionsOf(form)) {
-    const auto found = before.find(table);
-    if (found == before.end() || found->second != count) NoteFailedSelection(*StateOfTable(table));
-  }
+OwnSelections ListOwnSelections(int16_t form) {
+  OwnSelections own;
+  for (const auto& state : gRecordHost.Current().tables)
+    if (IsSelectedFor(form, state->table))
+      own[state->table] = {SelectionBeforeSorts(*state), state->hasFailed};
+  return own;
 }
 
 // What was refused has been told, and the form goes on with what belongs to its record, and with
-// those that methods have in hand.
-void SelectAgain(int16_t form, const TableSet& failedBefore) {
-  const TableSet failed = FailedListsOf(form);
+// those that methods have in hand. What a method has looked for would stay when an error has ended
+// it before "Use named selection", and the form would add up, or delete, the rows of other records.
+void SelectAgain(int16_t form, const OwnSelections& before, bool isCut) {
   LoadContext context;
-  context.visited = gRecordHost.Current().tablesLeftAlone;
-  std::vector<TableState*> inHand;
-  const auto mayBeSelected = [&](int16_t table) {
-    if (!failed.Has(table) || failedBefore.Has(table) || context.visited.Has(table)) return false;
-    TableState* state = StateOfTable(table);
-    if (!state->isLoaded) return true;
-    if (!PushCurrentRecord(table)) return false;
-    inHand.push_back(state);
-    return true;
-  };
-  bool isWanted = false;
-  for (int16_t table = 1; table <= CountTables(); ++table)
-    mayBeSelected(table) ? void(isWanted = true) : context.visited.Add(table);
-  if (isWanted) LoadOneToMany(form, context);
-  for (TableState* state : inHand) {
-    PopCurrentRecord(state->table);
-    FindPlaceAgain(*state);
+  for (const auto& [table, own] : before) {
+    TableState& state = *StateOfTable(table);
+    const bool isOther = isCut && SelectionBeforeSorts(state) != own.number;
+    if (!isOther && (own.hasFailed || !state.hasFailed)) continue;
+    const bool isInHand = state.isLoaded;
+    if (isInHand && !PushCurrentRecord(table)) continue;
+    for (int16_t other = 1; other <= CountTables(); ++other) context.visited.Add(other);
+    context.visited.Remove(table);
+    LoadOneToMany(form, context);
+    if (!isInHand) continue;
+    PopCurrentRecord(table);
+    FindPlaceAgain(state);
   }
 }
 
@@ -283,9 +267,8 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   const uint32_t stored = SerialOfStoredValues(fEntry.GetRecordBuffer());
   const int32_t selections = state->selectionChanges;
   const std::set<uint32_t> pushed = ListPushed(*state);
-  const TableSet failed = FailedListsOf(state->table);
-  const std::map<int16_t, int32_t> listed = CountSelectionsOf(state->table);
-  bool isPopped = false, isStep = false, waits = false;
+  const OwnSelections own = ListOwnSelections(state->table);
+  bool isCut = false, isPopped = false, isStep = false, waits = false;
   int16_t earlierError = 0;
   {
     const uint32_t changes = CountRecordChanges();
@@ -296,10 +279,9 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
     });
     earlierError = PendingRuntimeError();
     // What "Stop method" leaves is meant so, unless an error method says it.
-    const bool isCut = !isDone && (earlierError != kAbortedByCommand || RecordAbortFlag());
+    isCut = !isDone && (earlierError != kAbortedByCommand || RecordAbortFlag());
     records.LeavePastOpenOnes();
     if (!isDone) PopEnteredRecord(*state, entered, pushed);
-    if (isCut && !fEntry.IsListForm()) DropSelectionsOfEndedMethod(state->table, listed);
     if (HaveRowsChanged(fEntry, changes)) {
       NoteStoredRow();
       FormFrameInvalRect(fEntry, fEntry.GetVisibleRect(false));  // they show what was stored before
@@ -314,7 +296,7 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   // What is as it was before differs from what a method has saved meanwhile.
   if (stored != 0 && SerialOfStoredValues(fEntry.GetRecordBuffer()) != stored)
     fOriginals.Begin(nullptr);
-  if (!fEntry.IsListForm() && state->isLoaded) SelectAgain(state->table, failed);
+  if (!fEntry.IsListForm() && state->isLoaded) SelectAgain(state->table, own, isCut);
   if (!waits) return;
   if (isStep && EndRow(fEntry, true) && MayLeave(*state))
     PopCurrentRecord(state->table);
