@@ -203,6 +203,17 @@ std::string WriteBills(const std::string& relation) {
   const std::string home = TestHomeFolder() + "/";
   std::ofstream(home + "rows.form") << "form \"List\"\nmarkers header 0 detail 20 break 20 footer "
                                        "40\nfield Amount at 6,2 200x16\n";
+  std::ofstream(home + "invoice.form") << R"(form "Entry"
+field Amount at 10,10 60x22
+button bDone "Done" at 90,170 70x20 action=accept
+button bOthers "Others" at 170,170 70x20
+method bOthers <<
+Push record([Invoices])
+Query([Invoices];[Invoices]Firm;=;2)
+Delete selection([Invoices])
+Pop record([Invoices])
+>>
+)";
   std::ofstream(home + "stop.txt") << "Stop method\n";
   std::ofstream(home + "firms.csv") << "ID,Total\n1,0\n2,0\n";
   std::ofstream(home + "invoices.csv") << "Firm,Amount\n1,20\n1,3\n2,500\n";
@@ -219,6 +230,7 @@ table 2 "Invoices"
   field 2 "Amount" longint
 form 1 "Entry" input from firm.form
 form 2 "List" output from rows.form
+form 2 "Entry" input from invoice.form
 method "Stop" from stop.txt
 user 1 "Designer" window 24 72 560 400
 user 2 "Administrator"
@@ -284,6 +296,42 @@ End if
     EXPECT_NE(dump.find("(2, 500)"), dump.npos) << dump;
     EXPECT_EQ(dump.find("(1, 20)") == dump.npos, clears) << dump;
   }
+}
+
+// It is opened from the list of a firm, which adds up its own ones.
+TEST(RefusedWork, OfAButtonInTheFormOfARowLeavesTheFormAroundItsOwnRows) {
+  std::ofstream(TestHomeFolder() + "/firm.form") << R"(form "Entry"
+field Total at 10,10 60x22
+subform Invoices at 10,40 300x110 table=Invoices list="List" detail="Entry"
+button bFine "OK" at 90,170 70x20 action=accept
+method <<
+If (Form event=3)
+[Firms]Total:=Sum([Invoices]Amount)
+End if
+>>
+)";
+  ServerProcess server(WriteBills("auto-one auto-many copy"));
+  server.Refuse("16 -9986 0 1");  // a colleague has one of them open
+  ExpectCleanRun(server, R"(
+    click "Firms: 2 of 2" 60 30 x2
+    wait obj "bFine"
+    click obj "Invoices" 1 x2
+    wait obj "bOthers"
+    click obj "Amount"
+    type "4"
+    click obj "bOthers"
+    key return
+    click obj "bDone"
+    click obj "Total"
+    type "7"
+    click obj "bFine"
+    gone obj "bFine"
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find("(1, 207, "), dump.npos) << dump;
+  EXPECT_NE(dump.find("(1, 204)"), dump.npos) << dump;
 }
 
 // The form couldn't find them again, nor add them up.

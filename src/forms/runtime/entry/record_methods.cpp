@@ -126,7 +126,6 @@ bool HaveRowsChanged(saisierec& entry, uint32_t count) {
 // Whether loading a record of the form selects those of the table. Of others nobody but methods
 // knows what belongs to it.
 bool IsSelectedFor(int16_t form, int16_t table) {
-  if (gRecordHost.Current().tablesLeftAlone.Has(table)) return false;
   const TableDefinition definition = GetTable(table);
   for (int16_t i = 1; i <= definition.FieldCount(); ++i) {
     const FieldRecord& field = definition.Field(i);
@@ -136,34 +135,55 @@ bool IsSelectedFor(int16_t form, int16_t table) {
   return false;
 }
 
+// The form from whose list the record was opened; null: none.
+const saisierec* FormAround(const saisierec& entry) {
+  const auto isAround = [&](const saisierec* one) {
+    return one->child.Get() == &entry && one->child.GetSubform();
+  };
+  const auto found = std::ranges::find_if(OpenEntries(), isAround);
+  return found == OpenEntries().end() ? nullptr : *found;
+}
+
 struct OwnSelection {
+  int16_t form = 0;        // the table to whose record it belongs
   int32_t number = 0;      // see SelectionBeforeSorts
   bool hasFailed = false;  // it couldn't be made
 };
-using OwnSelections = std::map<int16_t, OwnSelection>;  // of a form, by table
+using OwnSelections = std::map<int16_t, OwnSelection>;  // by table
 
-OwnSelections ListOwnSelections(int16_t form) {
+// Of the form, and of those around it as far as their lists have led to it.
+OwnSelections ListOwnSelections(const saisierec& entry) {
   OwnSelections own;
+  const auto add = [&](int16_t form, const TableState& state) {
+    if (IsSelectedFor(form, state.table))
+      own[state.table] = {form, SelectionBeforeSorts(state), state.hasFailed};
+  };
   for (const auto& state : gRecordHost.Current().tables)
-    if (IsSelectedFor(form, state->table))
-      own[state->table] = {SelectionBeforeSorts(*state), state->hasFailed};
+    if (!gRecordHost.Current().tablesLeftAlone.Has(state->table)) add(entry.tableNumber, *state);
+  const saisierec* row = &entry;
+  while (const saisierec* form = FormAround(*row)) {
+    if (form->purpose == EntryPurpose::kRecord && !row->isSubrecordEntry)
+      add(form->tableNumber, *StateOfTable(row->tableNumber));
+    row = form;
+  }
   return own;
 }
 
-// What was refused has been told, and the form goes on with what belongs to its record, and with
+// What was refused has been told, and forms go on with what belongs to their records, and with
 // those that methods have in hand. What a method has looked for would stay when an error has ended
-// it before "Use named selection", and the form would add up, or delete, the rows of other records.
-void SelectAgain(int16_t form, const OwnSelections& before, bool isCut) {
+// it before "Use named selection", and they would add up, or delete, the rows of other records.
+void SelectAgain(const OwnSelections& before, bool isCut) {
   LoadContext context;
   for (const auto& [table, own] : before) {
     TableState& state = *StateOfTable(table);
     const bool isOther = isCut && SelectionBeforeSorts(state) != own.number;
     if (!isOther && (own.hasFailed || !state.hasFailed)) continue;
+    if (!StateOfTable(own.form)->isLoaded) continue;
     const bool isInHand = state.isLoaded;
     if (isInHand && !PushCurrentRecord(table)) continue;
     for (int16_t other = 1; other <= CountTables(); ++other) context.visited.Add(other);
     context.visited.Remove(table);
-    LoadOneToMany(form, context);
+    LoadOneToMany(own.form, context);
     if (!isInHand) continue;
     PopCurrentRecord(table);
     FindPlaceAgain(state);
@@ -180,13 +200,6 @@ void GoOnBehindMethods(int16_t earlierError) {
 
 // What a method has begun is for methods to end, maybe several records later.
 bool IsMethodTransaction() { return gRecordHost.Current().isMethodTransaction; }
-
-// Its records name that of the form around.
-bool IsOfSubform(const saisierec& entry) {
-  return std::ranges::any_of(OpenEntries(), [&](const saisierec* one) {
-    return one->child.Get() == &entry && one->child.GetSubform();
-  });
-}
 
 // What is being typed is no change of the record yet, and would go with it.
 bool IsTypedInto(const saisierec& entry, const TableState& state) {
@@ -267,7 +280,7 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   const uint32_t stored = SerialOfStoredValues(fEntry.GetRecordBuffer());
   const int32_t selections = state->selectionChanges;
   const std::set<uint32_t> pushed = ListPushed(*state);
-  const OwnSelections own = ListOwnSelections(state->table);
+  const OwnSelections own = ListOwnSelections(fEntry);
   bool isCut = false, isPopped = false, isStep = false, waits = false;
   int16_t earlierError = 0;
   {
@@ -296,7 +309,7 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   // What is as it was before differs from what a method has saved meanwhile.
   if (stored != 0 && SerialOfStoredValues(fEntry.GetRecordBuffer()) != stored)
     fOriginals.Begin(nullptr);
-  if (!fEntry.IsListForm() && state->isLoaded) SelectAgain(state->table, own, isCut);
+  if (!fEntry.IsListForm()) SelectAgain(own, isCut);
   if (!waits) return;
   if (isStep && EndRow(fEntry, true) && MayLeave(*state))
     PopCurrentRecord(state->table);
@@ -390,7 +403,7 @@ void EntryRecord::BeginNewRecord(RecordBuffer& buffer) {
   for (int16_t field = 1; field <= definition.FieldCount(); ++field)
     isCopy |= !isSet(field) && !isBoolean(field) && !definition.Field(field).IsSubtable() &&
               !RecordFieldIsEmpty(definition, &buffer, field);
-  if (!isCopy && IsOfSubform(fEntry)) CopyRelatedFieldValues(fEntry.tableNumber);
+  if (!isCopy && FormAround(fEntry)) CopyRelatedFieldValues(fEntry.tableNumber);
   fEntry.ForEachObject([&](VFormObject& object) {
     const VFormObject::FieldInfo shown = object.GetFieldInfo();
     const bool isItsOwn = shown.buffer == &buffer && shown.definition.HasField(shown.field) &&
