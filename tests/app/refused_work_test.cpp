@@ -208,10 +208,13 @@ field Amount at 10,10 60x22
 button bDone "Done" at 90,170 70x20 action=accept
 button bOthers "Others" at 170,170 70x20
 method bOthers <<
+Push record([Firms])
 Push record([Invoices])
+Query([Firms];[Firms]ID;=;2)
 Query([Invoices];[Invoices]Firm;=;2)
 Delete selection([Invoices])
 Pop record([Invoices])
+Pop record([Firms])
 >>
 )";
   std::ofstream(home + "stop.txt") << "Stop method\n";
@@ -299,9 +302,9 @@ End if
 }
 
 // It is opened from the list of a firm, which adds up its own ones.
-TEST(RefusedWork, OfAButtonInTheFormOfARowLeavesTheFormAroundItsOwnRows) {
+TEST(RefusedWork, OfAButtonInTheFormOfARowLeavesTheFormAroundItsRecordAndRows) {
   std::ofstream(TestHomeFolder() + "/firm.form") << R"(form "Entry"
-field Total at 10,10 60x22
+field Note at 10,10 60x22
 subform Invoices at 10,40 300x110 table=Invoices list="List" detail="Entry"
 button bFine "OK" at 90,170 70x20 action=accept
 method <<
@@ -315,6 +318,8 @@ End if
   ExpectCleanRun(server, R"(
     click "Firms: 2 of 2" 60 30 x2
     wait obj "bFine"
+    click obj "Note"
+    type "new"
     click obj "Invoices" 1 x2
     wait obj "bOthers"
     click obj "Amount"
@@ -322,15 +327,13 @@ End if
     click obj "bOthers"
     key return
     click obj "bDone"
-    click obj "Total"
-    type "7"
     click obj "bFine"
     gone obj "bFine"
     key cmd+q
   )");
   server.Stop();
   const std::string dump = server.Dump();
-  EXPECT_NE(dump.find("(1, 207, "), dump.npos) << dump;
+  EXPECT_NE(dump.find("(1, 207, \"new\")"), dump.npos) << dump;
   EXPECT_NE(dump.find("(1, 204)"), dump.npos) << dump;
 }
 

@@ -243,10 +243,24 @@ class RecordsDuringMethods {
   std::optional<RecordsPastOpenOnes> fPastOpenOnes;
 };
 
+// The current record of an open form's table, as methods find it.
+struct FoundRecord {
+  const TableState* state;
+  uint32_t serial;
+  std::set<uint32_t> pushed;  // others, before
+};
+
+std::vector<FoundRecord> ListFound(const TableSet& tables) {
+  std::vector<FoundRecord> found;
+  for (const TableState* state : StatesOf(tables))
+    found.push_back({state, SerialOf(*state), ListPushed(*state)});
+  return found;
+}
+
 // The record would go, with what the user has typed, when "Pop record" isn't reached.
-void PopEnteredRecord(const TableState& state, uint32_t entered, const std::set<uint32_t>& before) {
-  while (!before.contains(entered) && ListPushed(state).contains(entered))
-    PopCurrentRecord(state.table);
+void PopFoundRecord(const FoundRecord& found) {
+  while (!found.pushed.contains(found.serial) && ListPushed(*found.state).contains(found.serial))
+    PopCurrentRecord(found.state->table);
 }
 
 // A row stands in the place of what belongs to the form's record. False: it can't be left.
@@ -276,7 +290,9 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
     Run(fEntry, methods);
     return;
   }
-  const uint32_t entered = SerialOf(*state);
+  TableSet open = TablesBeingEntered();
+  open.Add(state->table);
+  const std::vector<FoundRecord> found = ListFound(open);
   const uint32_t stored = SerialOfStoredValues(fEntry.GetRecordBuffer());
   const int32_t selections = state->selectionChanges;
   const std::set<uint32_t> pushed = ListPushed(*state);
@@ -294,7 +310,7 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
     // What "Stop method" leaves is meant so, unless an error method says it.
     isCut = !isDone && (earlierError != kAbortedByCommand || RecordAbortFlag());
     records.LeavePastOpenOnes();
-    if (!isDone) PopEnteredRecord(*state, entered, pushed);
+    if (!isDone) std::ranges::for_each(found, PopFoundRecord);
     if (HaveRowsChanged(fEntry, changes)) {
       NoteStoredRow();
       FormFrameInvalRect(fEntry, fEntry.GetVisibleRect(false));  // they show what was stored before
