@@ -25,6 +25,7 @@
 #include "platform/ui/ui_windows.h"
 #include "resources/shell/progress.h"
 #include "shell/app_window.h"
+#include "shell/session.h"
 #include "shell/work_hook.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
@@ -90,7 +91,7 @@ class ACadran_Ecran {
   void Begin(const Level& level);
   void CreateWindow();
   void CloseWindow();
-  bool IsQuitWanted(uint32_t now) const;
+  bool IsQuitWanted(uint32_t now);
   void Draw() const;
   void DrawBar() const;
   void TrackEvents(EventsOf events);
@@ -103,6 +104,7 @@ class ACadran_Ecran {
 
   std::vector<Level> fLevels;  // the innermost one last
   uint32_t fStart = 0, fLastLook = 0, fLastDrawing = 0;
+  uint32_t fQuitWish = 0;  // when it was seen
   bool fIsStopped = false;
   std::vector<Counted<VZvEvent>> fTyped;  // meanwhile, for a new record
   bool fOpensEntry = false;               // of one: its form asks for events next
@@ -125,6 +127,7 @@ PerRun<bool> gIsHidden;
 void ACadran_Ecran::Begin(const Level& level) {
   if (fLevels.empty()) {
     fStart = fLastLook = TickCount();
+    fQuitWish = 0;
     fIsStopped = fOpensEntry = false;
     fTyped.clear();
   }
@@ -212,9 +215,11 @@ bool ACadran_Ecran::GoOn(EventsOf events) {
   return !fIsStopped;
 }
 
-// Methods that are soon done aren't cut short by it.
-bool ACadran_Ecran::IsQuitWanted(uint32_t now) const {
-  return HasProcessMessage(kQuitMessage) && (!RunsMethod() || now - fStart >= kDelayTicks);
+// Methods may finish their work, as those of other processes while the program ends.
+bool ACadran_Ecran::IsQuitWanted(uint32_t now) {
+  const bool isWanted = HasProcessMessage(kQuitMessage);
+  if (!isWanted || fQuitWish == 0) fQuitWish = isWanted ? now : 0;
+  return isWanted && (!IsMethodAtWork() || now - fQuitWish >= kPatienceForWork);
 }
 
 // A method that draws a row may search: the process would wait for the user while it draws.

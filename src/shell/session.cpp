@@ -60,7 +60,6 @@ bool IsAtWork(ProcessNumber process) {
 
 template <class Matches>
 bool StopProcesses(const Matches& matches) {
-  constexpr uint32_t kPatienceForWork = 600;  // ticks
   const uint32_t start = TickCount();
   return WaitYielding(
       [&] {

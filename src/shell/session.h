@@ -19,6 +19,9 @@ struct Session {
 };
 inline constinit Session gSession;
 
+// Ticks in which methods may finish their work when the user quits.
+constexpr uint32_t kPatienceForWork = 600;
+
 // Raised while the user is asked about his work on the way out, and from then on if he goes.
 inline SharedCounter gLeavesDatabase;
 

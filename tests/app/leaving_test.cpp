@@ -164,6 +164,33 @@ TEST_F(LeavingTest, QuittingLetsAMethodFinishItsWork) {
   }
 }
 
+// So does what the user has started himself. Nobody sees any more what it would print.
+TEST_F(LeavingTest, QuittingLetsAButtonFinishItsWork) {
+  const std::string pressed = ScriptFile("pressed.png");
+  const auto store = [](const char* number) {
+    return "Create record([Others])\n[Others]ID:=" + std::string(number) +
+           "\nSave record([Others])\n";
+  };
+  const std::string entry = std::string(kEntry) + "button bWork \"Work\" at 10,100 70x20\n" +
+                            "method bWork <<\nWhile (Test path(\"" + pressed + "\")#1)\n" +
+                            "Query([Things];[Things]ID;=;1)\nEnd while\n" + store("777") +
+                            "Print selection([Things];*)\n" + store("888") + ">>\n";
+  ServerProcess server(Database({}, entry));
+  ExpectCleanRun(server, R"steps(
+    wait "Things"
+    click "Things" 60 10 x2
+    wait obj "Amount"
+    restless
+    click obj "bWork"
+    wait obj "bStop"
+    quit
+    idle 60
+    png pressed.png
+  )steps");
+  EXPECT_TRUE(Has(server, "777"));
+  EXPECT_FALSE(Has(server, "888"));
+}
+
 // Not even while the exit method works.
 TEST_F(LeavingTest, QuitProgramEndsItsMethod) {
   const std::string saving =

@@ -584,14 +584,14 @@ field [Companies]Name at 210,2 200x16
       << "Query([Invoices];[Invoices]ID;=;1)\n$0:=[Invoices]ID\n";
   std::ofstream(home + "/methods/report.txt")
       << "vLog:=\"\"\n" + method + "$log:=Create document(\"" + log +
-             "\")\nSend text($log;vLog+\"Done\")\nClose document($log)\n";
+             "\")\nSend text($log;vLog+\"Done\")\nClose document($log)\nAlert(\"Done\")\n";
   const ServerProcess server(database);
   for (const std::string front : {"Companies", "Products"}) {
     std::filesystem::remove(log);
     ExpectCleanRun(server, "wait \"Companies\"\n" +
                                std::string(front == "Products" ? "click \"Tables\" 90 112\n" : "") +
-                               "wait \"" + front + ": \"\n" + ExecuteMethod("Report") + "wait \"" +
-                               front + ": \"\nkey cmd+q\n");
+                               "wait \"" + front + ": \"\n" + ExecuteMethod("Report") +
+                               "wait obj \"mess0\"\nclick obj \"bOK\"\nkey cmd+q\n");
     EXPECT_EQ(ReadTestFile(log), "Done") << front;
   }
 }

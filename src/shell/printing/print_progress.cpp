@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "lang/interp/run/waiting_method.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
@@ -116,7 +117,10 @@ void PrintIdleStep() {
   const uint32_t now = TickCount();
   if (now - gWindow->lastStep < kStepTicks) return;
   gWindow->lastStep = now;
-  if (HasProcessMessage(kQuitMessage)) StopPrinting();
+  if (HasProcessMessage(kQuitMessage)) {
+    StopPrinting();
+    EndRunningMethod();  // it may note what it has printed
+  }
   if (gWindow->hook.IsRunning()) {
     const PrintProgress& progress = GetPrintProgress();
     if (!gWindow->hook.GoOn(std::max<int>(progress.page, 1), progress.position)) StopPrinting();
