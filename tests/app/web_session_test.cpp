@@ -150,6 +150,25 @@ TEST_F(WebSessionTest, ShowsTheFormBeforeAnyChoiceList) {
   });
 }
 
+TEST_F(WebSessionTest, AsksWhichOfSeveralRelatedRecordsIsMeant) {
+  std::ofstream(TestHomeFolder() + "/call.form")
+      << "form \"Call\"\nfield Firm at 10,10 200x22\n"
+         "default bOK \"OK\" at 10,40 70x20 action=accept\n";
+  std::ofstream(TestHomeFolder() + "/call.txt")
+      << "Add record([Visits])\nSend HTML text([Visits]Firm+\" \"+[Companies]Phone)\n";
+  std::string text = Sample("method \"Call\" from call.txt\n");
+  text.insert(text.find("form 1 "),
+              "table 7 \"Visits\"\n  field 1 \"Firm\" alpha 40 -> 1.2 auto-one\n"
+              "form 7 \"Call\" input from call.form\n");
+  Serve(ServerProcess(text), [&](pid_t) {
+    const WebReply page = Open("/ZvMETHOD/Call");
+    const WebReply choice = Post(fPort, ActionOf(page), "ZvField-7-1=Firm+00%40&ZvVar.bOK=OK");
+    EXPECT_NE(choice.body.find("Firm 002"), choice.body.npos) << choice.body;
+    EXPECT_EQ(Post(fPort, ActionOf(choice), "ZvVar.tRecords=7&ZvVar.bOK=OK").body,
+              "Firm 007 5550007");
+  });
+}
+
 // Also when the visitor only presses OK again.
 TEST_F(WebSessionTest, WhatAMethodRefusesIsNeverStored) {
   const std::string text = Sample(SampleMethods());

@@ -14,9 +14,11 @@
 #include "data/records/related_records.h"
 #include "data/records/selection_columns.h"
 #include "data/records/selection_moves.h"
+#include "data/structure/chooser_names.h"
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
 #include "forms/model/runtime/form_events.h"
+#include "lang/interp/process/task_user.h"
 #include "net/link/process_status.h"
 #include "resources/forms/records/queries.h"
 #include "shell/dialog_class.h"
@@ -80,11 +82,14 @@ void DrawRecordRow(const HListRowDrawing& drawing) {
   if (!row.beside.empty()) draw(row.beside, middle, INT16_MAX);
 }
 
+// Browsers show it with a plain array, whose first row is chosen.
 class SelectRecordDialog final : public ADialZv {
  public:
   SelectRecordDialog(TableState& state, int16_t keyField, int16_t display,
                      const std::vector<int32_t>& records)
-      : ADialZv("Select Record"), fTable(GetTable(state.table)), fCount(records.size()) {
+      : ADialZv(CurrentTaskUser()->isWeb ? "Select Record On Web" : "Select Record"),
+        fTable(GetTable(state.table)),
+        fCount(records.size()) {
     constexpr int32_t kCharacterWidth = 7, kMargin = 10;
     const int32_t keyWidth = KeyLength(fTable.Field(keyField)) * kCharacterWidth + kMargin;
     std::vector<TableField> fields{{state.table, keyField}};
@@ -96,8 +101,10 @@ class SelectRecordDialog final : public ADialZv {
         LoadRecord(records[i], state.table);
       else if (!columns.MakeCurrent(static_cast<int32_t>(i), records[i]))
         break;
+      const std::string key = TextOf(keyField);
       fRows.push_back({fields.size() > 1 ? TextOf(display) : std::string(), keyWidth});
-      HListAppendNewItem(*fList, {.text = TextOf(keyField),
+      if (fIsOnWeb) fTexts.Add(fields.size() > 1 ? key + ", " + fRows.back().beside : key, 0);
+      HListAppendNewItem(*fList, {.text = key,
                                   .reference = reinterpret_cast<intptr_t>(&fRows.back()),
                                   .draw = DrawRecordRow});
       KeepChangedRecord(state);  // a form may still have it to save
@@ -114,11 +121,13 @@ class SelectRecordDialog final : public ADialZv {
     SetDialogTextVariable(Context(), "vNbRecords", PStr<15>(std::to_string(fCount)));
     SetDialogTextVariable(Context(), "vWarning",
                           fCount > kMostRows ? GetIndexedString(kTooManyRecordsText) : PStr<255>());
-    SetDialogNumVariable(Context(), kRecords, AddrToRef(fList.get()));
+    if (!fIsOnWeb) return SetDialogNumVariable(Context(), kRecords, AddrToRef(fList.get()));
+    fTexts.Select(1);
+    DefineDialogVariable(Context(), kRecords, std::move(fTexts.names), true);
   }
-  void InitObjects() override { EnableVariable("bOK", HListGetSelectedRow(*fList) > 0); }
+  void InitObjects() override { EnableVariable("bOK", ChosenRow() > 0); }
   int32_t HandleHit(DialogHit&) override {
-    fSelected = HListGetSelectedRow(*fList);
+    fSelected = ChosenRow();
     EnableVariable("bOK", fSelected > 0);
     return 1;
   }
@@ -126,6 +135,10 @@ class SelectRecordDialog final : public ADialZv {
     if (event == kEventDoubleClick && DialogNameEquals(object, kRecords) &&
         HListGetSelectedRow(*fList) > 0)
       Context().form->SetEnded(true, false);
+  }
+
+  int32_t ChosenRow() {
+    return fIsOnWeb ? GetDialogNumVariable(Context(), kRecords) : HListGetSelectedRow(*fList);
   }
 
   std::string TextOf(int16_t field) const {
@@ -137,6 +150,8 @@ class SelectRecordDialog final : public ADialZv {
   static constexpr char kRecords[] = "tRecords";
   const TableDefinition fTable;
   const size_t fCount;
+  const bool fIsOnWeb = CurrentTaskUser()->isWeb;
+  NameChoice fTexts;            // for browsers
   std::deque<RecordRow> fRows;  // which keep their places
   const std::unique_ptr<HList> fList = std::make_unique<HList>();
   int32_t fSelected = 0;
