@@ -163,7 +163,7 @@ TEST_F(WebSessionTest, AsksWhichOfSeveralRelatedRecordsIsMeant) {
   Serve(ServerProcess(text), [&](pid_t) {
     const WebReply page = Open("/ZvMETHOD/Call");
     const WebReply choice = Post(fPort, ActionOf(page), "ZvField-7-1=Firm+00%40&ZvVar.bOK=OK");
-    EXPECT_NE(choice.body.find("Firm 002"), choice.body.npos) << choice.body;
+    EXPECT_NE(choice.body.find(">Firm 002, 2\r"), choice.body.npos) << choice.body;
     EXPECT_EQ(Post(fPort, ActionOf(choice), "ZvVar.tRecords=7&ZvVar.bOK=OK").body,
               "Firm 007 5550007");
   });

@@ -18,6 +18,7 @@
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
 #include "forms/model/runtime/form_events.h"
+#include "forms/model/runtime/value_text.h"
 #include "lang/interp/process/task_user.h"
 #include "net/link/process_status.h"
 #include "resources/forms/records/queries.h"
@@ -27,6 +28,7 @@
 #include "toolbox/core/settings.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
+#include "toolbox/system/intl/intl_manager.h"
 #include "toolbox/views/lists/list_view.h"
 
 namespace zv {
@@ -144,7 +146,9 @@ class SelectRecordDialog final : public ADialZv {
   std::string TextOf(int16_t field) const {
     TypedValue value;  // what it owns is the record's
     GetRecordFieldValue(fTable, GetCurrentRecordBuffer(fTable), field, value);
-    return std::string(GetValueText80(value).View());
+    VMacStr<80> text;
+    WriteFormattedValue(value, {}, *GetIntlMgr(), text);
+    return std::string(text.GetView());
   }
 
   static constexpr char kRecords[] = "tRecords";
