@@ -208,6 +208,42 @@ TEST_F(WebSessionTest, WhatAMethodRefusesStaysRefusedBehindOtherMistakes) {
   EXPECT_NE(server.Dump().find("(7, \"Firm 007\", 1992-08-08, \"5550007\""), std::string::npos);
 }
 
+// Nor when the form goes on where nobody can correct it: in another company, or without the field.
+TEST_F(WebSessionTest, WhatAMethodRefusesIsGoneWhereItCantBeCorrected) {
+  const std::string text = Sample(SampleMethods() + "method \"Person\" from person.txt\n");
+  std::ofstream(TestHomeFolder() + "/person.txt")
+      << "Query([People];[People]ID;=;13)\nModify record([People])\n"
+         "Send HTML text(\"OK \"+Number to text(OK))\n";
+  std::ofstream(TestHomeFolder() + "/forms/people-entry.form", std::ios::app)
+      << "field [Companies]Name at 210,85 130x20 name=Office\n"
+         "method Office <<\nIf ((Form event=20) & ([Companies]Name=\"Bad\"))\n"
+         "Override form event([Companies]Name)\nEnd if\n>>\n";
+  std::ofstream(TestHomeFolder() + "/forms/companies-entry.form", std::ios::app)
+      << "method Name <<\nIf (Form event=20)\nSet enterable([Companies]Phone;False)\nEnd if\n>>\n"
+         "method Phone <<\nIf ((Form event=20) & ([Companies]Phone=\"12\"))\n"
+         "Override form event([Companies]Phone)\nEnd if\n>>\n";
+  ServerProcess server(text);
+  Serve(server, [&](pid_t) {
+    const WebReply person =
+        Post(fPort, ActionOf(Open("/ZvMETHOD/Person")), "ZvField-1-2=Bad&ZvVar.bOK=OK");
+    EXPECT_NE(person.body.find("Value=\"Bad\""), person.body.npos) << person.body;
+    EXPECT_EQ(Post(fPort, ActionOf(person), "ZvField-2-2=8&ZvField-1-2=Eight&ZvVar.bOK=OK").body,
+              "OK 1");
+
+    const WebReply company =
+        Post(fPort, ActionOf(Open("/ZvMETHOD/Edit/9")), "ZvField-1-4=12&ZvVar.bOK=OK");
+    EXPECT_NE(company.body.find("Name=\"ZvField-1-4\" Value=\"12\""), company.body.npos)
+        << company.body;
+    EXPECT_EQ(Post(fPort, ActionOf(company), "ZvField-1-2=Nine&ZvField-1-4=12&ZvVar.bOK=OK").body,
+              "OK 1");
+  });
+  server.Stop();
+  const std::string dump = server.Dump();
+  for (const char* stored : {"(7, \"Firm 007\"", "(8, \"Eight\"", "(9, \"Nine\""})
+    EXPECT_NE(dump.find(stored), dump.npos) << stored;
+  EXPECT_NE(dump.find("\"5550009\""), dump.npos) << "the phone of the ninth";
+}
+
 // They would change the preferences of the program that publishes the database, or quit it.
 TEST_F(WebSessionTest, ButtonsAboutTheProgramDoNothingForVisitors) {
   const std::string text = Sample(SampleMethods());

@@ -59,18 +59,25 @@ class PostedForm {
       if (VFormObject* object = ObjectOf(&record)) fNames[object] = WebInputNameOf(*object);
   }
 
-  // False: it was refused.
+  // False: it was refused, and the form holds what it held before: he may go on where nobody asks
+  // for the value again.
   bool Apply(VFormObject& object) {
     const bool wasRefused = IsRefused(object);
     if (!wasRefused && !IsChanged(InputNameOf(object))) return true;
     const ObjectGuard guard(&object);
-    const std::string before = HeldText(object);
+    TypedValue held;
+    object.GetValue(held);
+    const OwnedValue before = OwnedValue::CopyOf(held);
+    const std::string textBefore = HeldText(object);
     const bool isTaken = object.GetKind() == kFieldObject    ? ApplyField(object)
                          : object.GetKind() == kActiveObject ? ApplyVariable(object)
                                                              : true;
     std::erase_if(fRefused, [&](const ObjectGuard& one) { return !one || one.get() == &object; });
-    if (!isTaken && guard && (wasRefused || HeldText(object) != before)) fRefused.push_back(guard);
-    return isTaken;
+    if (isTaken || !guard) return isTaken;
+    const bool hasChanged = HeldText(object) != textBefore;
+    if (hasChanged) object.SetValue(before, true);
+    if (hasChanged || wasRefused) fRefused.push_back(guard);
+    return false;
   }
   // Nothing behind a refused value is looked at but the buttons.
   void ApplyButton(VFormObject& object) {
@@ -81,7 +88,7 @@ class PostedForm {
   }
   void Leave(VFormObject& object) {
     const std::string name = InputNameOf(object);
-    if (name.empty() || !IsChanged(name)) return;
+    if (name.empty() || (!IsChanged(name) && !IsRefused(object))) return;
     const std::string* value = Find(name);
     left[name] = value ? std::optional(*value) : std::nullopt;
   }
@@ -134,7 +141,7 @@ class PostedForm {
     return (part && !part->isWhole) || taken->second != SentValue(fPosted, name);
   }
 
-  // The form holds its value already, but hasn't accepted it.
+  // Its method has seen that value, and wants to hear of the next one, also of the old.
   bool IsRefused(const VFormObject& object) const {
     return std::ranges::find(fRefused, &object, &ObjectGuard::get) != fRefused.end();
   }

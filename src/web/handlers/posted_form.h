@@ -15,8 +15,8 @@ std::vector<PostedPart> ReadPostedForm(const VWebContext& request);
 // As if he had typed into the form what he has changed on the page, and then pressed the button.
 // `taken`: what the page had; the form may hold other values by now. When it refuses a value, that
 // and what he has changed behind it come back, for the next pages to show them. `refused`: objects
-// that hold such a value until they accept one. `mayEnter`: else all of it comes back, and only
-// buttons that leave the form are pressed.
+// whose methods have seen such a value, until they accept one. `mayEnter`: else all of it comes
+// back, and only buttons that leave the form are pressed.
 WebInputValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPart>& posted,
                                     const WebInputValues& taken, std::vector<ObjectGuard>& refused,
                                     bool mayEnter);

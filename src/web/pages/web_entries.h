@@ -41,7 +41,7 @@ class WebEntries {
   // `record` is the serial of its buffer. With another one all begins anew.
   void Enter(const WebEntryPlace& place, uint32_t record, WebInputValues values);
   bool HaveEnteredAt(const WebEntryPlace& place) const { return fEntered.place == place; }
-  // The form holds their values already, but hasn't accepted them.
+  // Their last values were refused: the next ones count even if the form holds them.
   std::vector<ObjectGuard> refused;
 
   // --- What a form couldn't take: the connection to the database was lost, the session had ended,
