@@ -335,7 +335,8 @@ LentRecord TakeRelatedLocksBack(int16_t table) {
     const int16_t ledFrom = one->ledFrom;
     const LentRecord found = TakeShownLockBack(one->table);
     one->ledFrom = ledFrom;
-    one->lockedByOther = one->isReleased = found == LentRecord::kInUse;  // it may be free next time
+    // Others may have it, also since it was read anew. It may be free next time.
+    one->lockedByOther = one->isReleased = one->withoutLock;
     isChanged |= found == LentRecord::kChanged;
     isInUse |= found == LentRecord::kInUse;
   }

@@ -1,6 +1,7 @@
 // Work with the sample database: two clients at once on one server.
 
 #include "data/records/entered_record.h"
+#include "data/records/kept_records.h"
 #include "data/records/record_request.h"
 #include "data/records/record_save.h"
 #include "data/records/records_ahead.h"
@@ -87,6 +88,35 @@ TEST_P(TwoClientsTest, ChangesOfRecordsInUseAreRefused) {
   State(kCompanies).isModified = true;
   EXPECT_EQ(FindHeldRelatedRecord(kPeople), &State(kCompanies));
   EXPECT_FALSE(SaveRelatedRecords(kPeople));
+}
+
+// It was free for others while a visitor looked at his page, and somebody takes it a second time
+// while its new values are read.
+TEST_P(TwoClientsTest, ChangesOfRecordsThatOthersTakeInBetweenAreRefused) {
+  static OtherClient* others;
+  static int reads;
+  OtherClient other;
+  others = &other;
+  reads = 0;
+  LoadRecord(0, kPeople, {.manyToOne = true});
+  EXPECT_EQ(Name(kCompanies, 2), "Firm 001");
+  ReleaseRelatedLocks(kPeople);
+  other.Do([] {
+    LoadRecord(0, kCompanies);
+    Set(kCompanies, 2, "Changed");
+    EXPECT_TRUE(UpdateRecord(kCompanies));
+    UnloadCurrentRecord(kCompanies);
+  });
+  const auto before = std::exchange(gUserHost.BelongsToGroup, [](int16_t) {
+    if (++reads == 2) others->Do([] { LoadRecord(0, kCompanies); });
+    return true;
+  });
+  EXPECT_EQ(TakeRelatedLocksBack(kPeople), LentRecord::kRelatedChanged);
+  gUserHost.BelongsToGroup = before;
+  EXPECT_EQ(Name(kCompanies, 2), "Changed");
+  Set(kCompanies, 2, "Lost");
+  BeginRecordChange(State(kCompanies));
+  EXPECT_FALSE(SaveRelatedRecords(kPeople)) << "it wasn't stored";
 }
 
 TEST_P(TwoClientsTest, WhatMethodsOnlyLookedAtIsFreeAfterTheirRun) {
