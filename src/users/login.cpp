@@ -226,7 +226,7 @@ Counted<VSecurityToken> UseSavedLogin(LoginQuestion& question) {
   const Counted<VSecurityToken> token = GetTokenForUserName(login.name, login.password);
   if (!token) {
     question.name = login.name;
-    question.wasWrong = true;
+    question.wasWrong = !login.password.IsEmpty();  // else none was saved
     question.options.usesList = false;
   }
   return token;

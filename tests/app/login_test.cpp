@@ -160,6 +160,14 @@ TEST_F(LoginTest, UsesTheLoginThatCameWithTheConnection) {
   EXPECT_TRUE(gStartupLogin.name.IsEmpty());
 }
 
+TEST_F(LoginTest, ASavedNameWithoutPasswordIsNotCalledWrong) {
+  gStartupLogin = {"Ann", {}};
+  Open(kWithPasswords, {{"Ann", "pear"}});
+  EXPECT_EQ(gUser, 3);
+  ASSERT_EQ(gTestDialogs.shown.size(), 1u);
+  EXPECT_EQ(gTestDialogs.shown[0].texts["mess0"], "");
+}
+
 TEST_F(LoginTest, GivesWebVisitorsNoneOfTheUsersRights) {
   Open(kWithPasswords, {{"Designer", "secret"}}, [] {
     TaskUser& process = *CurrentTaskUser();
