@@ -47,8 +47,8 @@ constexpr mode_t kOwnerOnly = 0600;
 
 std::string NotWritable(const std::string& path) {
   return path +
-         " can't be written. Whoever runs the server must be allowed to write the file and its "
-         "folder";
+         " can't be written. Whoever runs the server must be allowed to write the file, the "
+         "\".lock\" beside it, and the folder";
 }
 
 constexpr const char* kTableNames[] = {"meta", "res", "tab", "rec",  "idx",
