@@ -91,9 +91,7 @@ class CrossTable {
 Head& CrossTable::HeadOf(Heads& heads, const std::string& key, const TypedValue& value,
                          Place place) const {
   const auto [entry, isNew] = heads.try_emplace(key);
-  if (isNew)
-    entry->second.text =
-        ReportValueText(value, fReport.ColumnAt(place)->format, fReport.output.HasWholeYears());
+  if (isNew) entry->second.text = fJob.TextOf(value, fReport.ColumnAt(place)->format);
   return entry->second;
 }
 
@@ -127,9 +125,7 @@ QRLineCell CrossTable::TextCell(std::string text, const QRCell& cell, bool isNum
 
 QRLineCell CrossTable::ValueCell(const QRStatisticsOf& values, const QRCell& cell) const {
   QRLineCell value =
-      TextCell(ReportStatisticsText(values, cell.statistics, fReport.columns[kData].format,
-                                    fReport.output.HasWholeYears()),
-               cell, true);
+      TextCell(fJob.TextOf(values, cell.statistics, fReport.columns[kData].format), cell, true);
   value.isNumber = std::popcount(cell.statistics) < 2;
   return value;
 }

@@ -138,8 +138,7 @@ void ListLines::BeginGroups(size_t first, const ReportRows& rows) {
     Group& group = fGroups[i];
     const TypedValue& value = rows.Value(static_cast<size_t>(group.column));
     group.value = OwnedValue::CopyOf(value);
-    group.text = ReportValueText(value, fReport.ColumnAt(group.column)->format,
-                                 fReport.output.HasWholeYears());
+    group.text = fJob.TextOf(value, fReport.ColumnAt(group.column)->format);
     group.statistics.assign(fShown.size(), QRStatisticsOf());
   }
 }
@@ -171,8 +170,7 @@ bool ListLines::WriteTotals(const Group& group, int row, int16_t code) {
     const bool isNumber = !cell.HasWords() && fFits[static_cast<size_t>(fShown[i])].isNumber;
     line.cells.push_back(
         {.text = hasText ? QRReplaceMarks(cell.text, group.text)
-                         : ReportStatisticsText(group.statistics[i], cell.statistics, column.format,
-                                                fReport.output.HasWholeYears()),
+                         : fJob.TextOf(group.statistics[i], cell.statistics, column.format),
          .look = &cell.look,
          .placement = QRAlignmentToPlacement(cell.look.font.alignment, isNumber),
          .isNumber = isNumber && std::popcount(cell.statistics) < 2});
@@ -213,7 +211,7 @@ bool ListLines::WriteRecord(const ReportRows& rows, size_t changedGroup) {
       cell.text = column.format;
       continue;
     }
-    cell.text = ReportValueText(value, column.format, fReport.output.HasWholeYears());
+    cell.text = fJob.TextOf(value, column.format);
     if (column.repeats) continue;
     // A new group shows it again, unless that lies inside the column's own.
     cell.isRepeated = changedGroup > GroupOf(fShown[i]) ||

@@ -2,9 +2,11 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "data/records/table_state.h"
 #include "report/outputs/output.h"
+#include "report/run/report_values.h"
 
 namespace zv {
 
@@ -17,6 +19,10 @@ enum class ReportOutcome : uint8_t {
 };
 
 struct ReportJob {
+  // As the output wants them. Of statistics, see ReportStatisticsText.
+  std::string TextOf(const TypedValue& value, PView format) const;
+  std::string TextOf(const QRStatisticsOf& values, uint8_t statistics, PView format) const;
+
   const CQR_Document& report;
   TableState& state;  // of the table
   CQR_Output& output;

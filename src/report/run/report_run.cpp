@@ -15,6 +15,14 @@
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
+std::string ReportJob::TextOf(const TypedValue& value, PView format) const {
+  return ReportValueText(value, format, report.output.HasWholeYears());
+}
+std::string ReportJob::TextOf(const QRStatisticsOf& values, uint8_t statistics,
+                              PView format) const {
+  return ReportStatisticsText(values, statistics, format, report.output.HasWholeYears());
+}
+
 ReportProgress::ReportProgress(const ReportJob& job)
     : fOutput(job.output), fIsShown(!fOutput.ShowsProgress()) {
   if (!fIsShown) return;
