@@ -559,8 +559,8 @@ Close chart page($page)
 )lines";
   const std::string run = ExecuteMethod("Report") + "wait \"Tables\"\nidle 20\n";
   const ServerProcess server(database);
-  ExpectCleanRun(RunClientWithPause(server,
-                                    R"(
+  ExpectCleanRun(RunRefusedClient(server,
+                                  R"(
         wait "Companies: 120 of 120"
         click obj "Name" 3
         menu 1703 3
@@ -570,8 +570,8 @@ Close chart page($page)
         idle 20
         png marked.png
       )" + run + "same marked.png\npause\n" +
-                                        run + "key cmd+q\n",
-                                    [&](pid_t) { server.Refuse("2 -10605 5 1"); }));
+                                      run + "key cmd+q\n",
+                                  {"2 -10605 5 1"}));
   const std::string sheets = Text("job-001");
   for (int firm = 116; firm <= 120; ++firm)
     EXPECT_EQ(Count(sheets, "Firm " + std::to_string(firm)), 2) << sheets;

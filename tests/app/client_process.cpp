@@ -139,6 +139,12 @@ ClientRun RunClientWithPause(const ServerProcess& server, std::string_view scrip
   return run;
 }
 
+ClientRun RunRefusedClient(const ServerProcess& server, std::string_view script,
+                           const std::vector<std::string>& refusals) {
+  size_t next = 0;
+  return RunClientWithPause(server, script, [&](pid_t) { server.Refuse(refusals.at(next++)); });
+}
+
 ClientRun RunClientWhile(const ServerProcess& server, std::string_view script,
                          const std::function<bool()>& isReady,
                          const std::function<void(pid_t)>& meanwhile) {

@@ -5,6 +5,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "tests/support/server_process.h"
 
@@ -24,6 +25,9 @@ ClientRun RunClientAs(int (*main)(int count, char** arguments), const ServerProc
 // The client stops wherever the script says "pause", until `meanwhile` has returned.
 ClientRun RunClientWithPause(const ServerProcess& server, std::string_view script,
                              const std::function<void(pid_t client)>& meanwhile);
+// At each "pause" the server goes over to the next of these refusals, see ServerProcess::Refuse.
+ClientRun RunRefusedClient(const ServerProcess& server, std::string_view script,
+                           const std::vector<std::string>& refusals);
 
 // The client goes on behind its script. Once `isReady` answers True, `meanwhile` runs, and then the
 // client is told to end.

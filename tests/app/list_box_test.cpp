@@ -167,9 +167,7 @@ key return                          # "Save"
 TEST(ListBox, KeepsWhatTheServerRefuses) {
   SampleServer server, untouched;
   untouched.Stop();
-  const char* refusals[] = {"4 -10605", "4 -10605 1", ""};
-  size_t next = 0;
-  ExpectCleanRun(RunClientWithPause(server, kOpenProducts + std::string(R"(click obj "bAdd"
+  ExpectCleanRun(RunRefusedClient(server, kOpenProducts + std::string(R"(click obj "bAdd"
 type "New one"
 key tab
 type "4.5"
@@ -186,7 +184,7 @@ click obj "bOK"
 wait "Companies: 120 of 120"
 key cmd+q
 )"),
-                                    [&](pid_t) { server.Refuse(refusals[next++]); }));
+                                  {"4 -10605", "4 -10605 1", ""}));
   server.Stop();
   const Difference difference = Compare(untouched.Dump(), server.Dump());
   EXPECT_TRUE(difference.removed.empty());

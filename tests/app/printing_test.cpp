@@ -1369,7 +1369,7 @@ TEST_P(ProgramPrintsRefused, Nothing) {
       << log << "\")\nSend text($log;Number to text($records)+Number to text($labels)+"
       << "Number to text(vHeard))\nClose document($log)\n";
   const ServerProcess server(database);
-  ExpectCleanRun(RunClientWithPause(server, R"(wait "Companies: 120 of 120"
+  ExpectCleanRun(RunRefusedClient(server, R"(wait "Companies: 120 of 120"
 menu 1703 3
 wait "Execute Method"
 click obj "listeProc" "Report"
@@ -1379,7 +1379,7 @@ gone "Execute Method"
 wait "Companies: 120 of 120"
 key cmd+q
 )",
-                                    [&](pid_t) { server.Refuse(GetParam()); }));
+                                  {GetParam()}));
   // Between two methods nobody hears it but the user, and no record is left for the labels.
   EXPECT_EQ(ReadTestFile(log), looksForOthers ? "000" : "002");
   EXPECT_FALSE(std::filesystem::exists(fFolder + "/job-001.pdf"));
@@ -1408,14 +1408,14 @@ TEST_P(ProgramPrintsWithoutRows, Nothing) {
       << log << "\")\nSend text($log;Number to text($printed)+Number to text(vHeard))\n"
       << "Close document($log)\n";
   const ServerProcess server(database);
-  ExpectCleanRun(RunClientWithPause(server, R"(wait "Companies: 120 of 120"
+  ExpectCleanRun(RunRefusedClient(server, R"(wait "Companies: 120 of 120"
 )" + ExecuteMethod("Report") + R"(wait obj "mess0"
 pause
 key return
 wait "Companies: 1 of 120"
 key cmd+q
 )",
-                                    [&](pid_t) { server.Refuse(GetParam()); }));
+                                  {GetParam()}));
   EXPECT_EQ(ReadTestFile(log), "01");
   EXPECT_FALSE(std::filesystem::exists(fFolder + "/job-001.pdf"));
 }

@@ -13,10 +13,7 @@ namespace {
 
 TEST(RefusedWork, IsToldToUsers) {
   const SampleServer server;
-  // One for each pause.
-  const char* refusals[] = {"17 -10605", "", "171 -10605", "", "35 -10605", ""};
-  size_t next = 0;
-  const ClientRun run = RunClientWithPause(server, R"(
+  const ClientRun run = RunRefusedClient(server, R"(
     wait "Companies: 120 of 120"
     pause
     menu "Records" "Show All"
@@ -48,7 +45,7 @@ TEST(RefusedWork, IsToldToUsers) {
     click obj "bCancel"
     key cmd+q
   )",
-                                           [&](pid_t) { server.Refuse(refusals[next++]); });
+                                         {"17 -10605", "", "171 -10605", "", "35 -10605", ""});
   ExpectCleanRun(run);
 }
 
@@ -61,9 +58,7 @@ TEST(RefusedWork, OnANewNameOfAMethodKeepsTheProgramOpen) {
     click obj "explo_pages" "Methods"
 )";
   const SampleServer server;
-  const std::string refusals[] = {"26 -10605", ""};
-  size_t next = 0;
-  ExpectCleanRun(RunClientWithPause(server, toMethods + R"(
+  ExpectCleanRun(RunRefusedClient(server, toMethods + R"(
     click obj "explo_lh_list" "TidyUp"
     click obj "explo_rename"
     key cmd+a
@@ -77,7 +72,7 @@ TEST(RefusedWork, OnANewNameOfAMethodKeepsTheProgramOpen) {
     idle 10
     key cmd+q
   )",
-                                    [&](pid_t) { server.Refuse(refusals[next++]); }));
+                                  {"26 -10605", ""}));
   ExpectCleanRun(server, toMethods + R"(
     click obj "explo_lh_list" "Sweep" x2
     wait "Method: Sweep"
@@ -168,9 +163,7 @@ data 1 from firms.csv
 data 2 from invoices.csv
 data 3 from countries.csv
 )");
-  const std::string refusals[] = {"12 -10605 0 1", ""};
-  size_t next = 0;
-  ExpectCleanRun(RunClientWithPause(server, std::string(kAutomaticTransactions) + R"(
+  ExpectCleanRun(RunRefusedClient(server, std::string(kAutomaticTransactions) + R"(
     click "Firms: 1 of 1" 60 30 x2
     wait obj "bFine"
     menu "Records" "Add Row"
@@ -191,7 +184,7 @@ data 3 from countries.csv
     gone obj "bFine"
     key cmd+q
   )",
-                                    [&](pid_t) { server.Refuse(refusals[next++]); }));
+                                  {"12 -10605 0 1", ""}));
   server.Stop();
   const std::string dump = server.Dump();
   EXPECT_NE(dump.find("(1, 23, \"x\", 7, 1)"), dump.npos) << dump;
@@ -418,9 +411,7 @@ user 1 "Designer" window 24 72 560 400
 user 2 "Administrator"
 data 1 from firms.csv
 )");
-  const std::string refusals[] = {"88 -10605", ""};
-  size_t next = 0;
-  ExpectCleanRun(RunClientWithPause(server, std::string(kAutomaticTransactions) + R"(
+  ExpectCleanRun(RunRefusedClient(server, std::string(kAutomaticTransactions) + R"(
     wait "Firms: 1 of 1"
     menu "Records" "New Record"
     wait obj "bFine"
@@ -456,7 +447,7 @@ data 1 from firms.csv
     wait "Firms: 3 of 3"
     key cmd+q
   )",
-                                    [&](pid_t) { server.Refuse(refusals[next++]); }));
+                                  {"88 -10605", ""}));
   server.Stop();
   const std::string dump = server.Dump();
   EXPECT_NE(dump.find("(2, \"Bob\")"), dump.npos) << dump;

@@ -543,11 +543,11 @@ TEST_F(ProgramReports, NothingWhoseListIsLostWhileItsColumnsAreMeasured) {
       << log << "\")\nSend text($log;Number to text($ok)+\" \"+Number to text(vHeard))\n"
       << "Close document($log)\n";
   const ServerProcess server(database);
-  ExpectCleanRun(RunClientWithPause(server,
-                                    "wait \"Companies: 120 of 120\"\npause\n" +
-                                        ExecuteMethod("Report") +
-                                        "wait \"Companies: 120 of 120\"\nkey cmd+q\n",
-                                    [&](pid_t) { server.Refuse("84 -10605 3 1"); }));
+  ExpectCleanRun(RunRefusedClient(server,
+                                  "wait \"Companies: 120 of 120\"\npause\n" +
+                                      ExecuteMethod("Report") +
+                                      "wait \"Companies: 120 of 120\"\nkey cmd+q\n",
+                                  {"84 -10605 3 1"}));
   EXPECT_EQ(ReadTestFile(log), "0 1");
   EXPECT_TRUE(std::filesystem::is_empty(fFolder));
 }
@@ -746,10 +746,10 @@ TEST_F(ProgramReports, NothingWhereTheNumbersOfAFirmCannotBeRead) {
       << "\")\nSend text($log;Number to text($ok))\nClose document($log)\n";
   database += "\nmethod \"Hear\" from methods/hear.txt\n";
   const ServerProcess server(database);
-  ExpectCleanRun(RunClientWithPause(server,
-                                    "wait \"Companies\"\npause\n" + ExecuteMethod("Report") +
-                                        "wait \"Companies\"\nidle 10\nkey cmd+q\n",
-                                    [&](pid_t) { server.Refuse("2 -10605 600 1"); }));
+  ExpectCleanRun(RunRefusedClient(server,
+                                  "wait \"Companies\"\npause\n" + ExecuteMethod("Report") +
+                                      "wait \"Companies\"\nidle 10\nkey cmd+q\n",
+                                  {"2 -10605 600 1"}));
   EXPECT_EQ(ReadTestFile(log), "0");
   EXPECT_FALSE(std::filesystem::exists(report));
 }
