@@ -83,16 +83,22 @@ data 3 from items.csv
 data 4 from lines.csv
 )";
 
+// The methods of an example by their first lines, which say where they stand.
+std::map<std::string, std::string> MethodsOf(const std::string& example) {
+  std::istringstream lines(ReadTestFile(TestHomeFolder() + "/" + example));
+  std::map<std::string, std::string> methods;
+  std::string* method = nullptr;
+  for (std::string line; std::getline(lines, line);) {
+    if (line.starts_with("` ")) method = &methods[line.substr(2, line.find_first_of(":,") - 2)];
+    *method += line + "\n";
+  }
+  return methods;
+}
+
 TEST(Handbook, ItsOrdersAreAddedUp) {
   WriteExamples("methods.md");
   const std::string folder = TestHomeFolder() + "/";
-  std::istringstream example(ReadTestFile(folder + "orders.txt"));
-  std::map<std::string, std::string> methods;  // by their first lines
-  std::string* method = nullptr;
-  for (std::string line; std::getline(example, line);) {
-    if (line.starts_with("` ")) method = &methods[line.substr(2, line.find(':') - 2)];
-    *method += line + "\n";
-  }
+  const std::map<std::string, std::string> methods = MethodsOf("orders.txt");
   ASSERT_EQ(methods.size(), 5u);
   const auto in = [&](const char* place) { return " <<\n" + methods.at(place) + ">>\n"; };
   for (const auto& [name, text] : std::map<std::string, std::string>{
@@ -157,6 +163,85 @@ TEST(Handbook, ItsOrdersAreAddedUp) {
   for (const char* record : {"(1, 1, 55)", "(2, 2, 40)", "(3, 0, 15)", "(4, 0, 120)",
                              "(1, \"Anna\", 5, 30)", "(4, 2, 1, 1, 10, 20)"})
     EXPECT_NE(dump.find(record), dump.npos) << record << dump;
+}
+
+// An order that takes too much isn't stored, and leaves no gap in the numbers of invoices.
+TEST(Handbook, ItsShopSellsWhatIsThere) {
+  WriteExamples("methods.md");
+  const std::string folder = TestHomeFolder() + "/";
+  const std::map<std::string, std::string> methods = MethodsOf("orders.txt"),
+                                           selling = MethodsOf("selling.txt");
+  ASSERT_EQ(selling.size(), 2u);
+  for (const auto& [name, text] : std::map<std::string, std::string>{
+           {"order.form",
+            "form \"Entry\"\nfield ID at 10,10 60x22 default=\"#N\"\n"
+            "subform Lines at 10,40 400x50 table=Lines list=\"List\"\n"
+            "button bAdd \"Add\" at 10,170 70x20 action=14\n"
+            "button bCancel \"Cancel\" at 170,170 70x20 action=cancel\n"
+            "button bFine \"OK\" at 250,170 70x20 action=accept\n"
+            "method <<\n" +
+                selling.at("The form of an order") + ">>\n"},
+           {"lines.form",
+            "form \"List\"\nmarkers header 0 detail 20 break 20 footer 20\n"
+            "field Item at 6,2 60x16\nfield Quantity at 76,2 60x16\n"
+            "field ID at 146,2 60x16 default=\"#N\"\n"},
+           {"stock.txt", methods.at("The method \"Stock\"")},
+           {"sold-out.txt", selling.at("The method \"SoldOut\"")},
+           {"orders.csv", "ID\n1\n"},
+           {"items.csv", "ID,Name,Received\n1,Saw,10\n"},
+           {"lines.csv", "ID,Order,Item,Quantity\n1,1,1,4\n"}})
+    std::ofstream(folder + name) << text;
+  ServerProcess server(R"(database "Shop"
+start user
+table 1 "Orders"
+  field 1 "ID" longint unique
+  field 2 "Total" real
+  field 3 "Invoice" longint
+table 2 "Lines"
+  field 1 "ID" longint unique
+  field 2 "Quantity" longint
+  field 3 "Order" longint -> 1.1 auto-one auto-many copy
+  field 4 "Item" longint -> 3.1 auto-one
+  field 5 "Amount" real
+table 3 "Items"
+  field 1 "ID" longint unique
+  field 2 "Name" alpha 20
+  field 3 "Received" longint
+table 4 "Invoices"
+  field 1 "Number" longint unique
+  field 2 "Order" longint -> 1.1
+form 1 "Entry" input from order.form
+form 2 "List" output from lines.form
+method "Stock" from stock.txt
+method "SoldOut" from sold-out.txt
+user 1 "Designer" window 24 72 560 400
+user 2 "Administrator"
+data 1 from orders.csv
+data 2 from lines.csv
+data 3 from items.csv
+)");
+  const auto order = [](const std::string& quantity) {
+    return "menu \"Records\" \"New Record\"\nwait obj \"bFine\"\nclick obj \"bAdd\"\nidle 5\n"
+           "type \"1\"\nkey tab\ntype \"" +
+           quantity + "\"\nkey tab\nclick obj \"bFine\"\nidle 10\n";
+  };
+  ExpectCleanRun(server, "wait \"Orders: 1 of 1\"\n" + std::string(kAutomaticTransactions) +
+                             order("7") + R"(
+    wait obj "mess0"
+    key return
+    wait obj "bFine"
+    click obj "bCancel"
+    wait "Orders"
+  )" + order("6") + R"(
+    click obj "bCancel"
+    wait "Orders"
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string dump = server.Dump();
+  for (const char* record : {"(1, 4, 1, 1, 0)", ", 6, 2, 1, 0)", "(2, 0, 1)", "(1, 2)"})
+    EXPECT_NE(dump.find(record), dump.npos) << record << dump;
+  EXPECT_EQ(dump.find(", 7, "), dump.npos) << dump;
 }
 
 TEST(Handbook, ItsPricesComeBackFromASpreadsheet) {
