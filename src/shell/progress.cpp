@@ -174,6 +174,7 @@ void ACadran_Ecran::Rest() {
   if (fLevels.empty()) return;
   CloseWindow();
   fStart = TickCount();
+  fQuitWish = 0;  // whoever has answered sees that done
   if (std::exchange(fOpensEntry, false)) ReturnTyped();
   fTyped.clear();
 }
