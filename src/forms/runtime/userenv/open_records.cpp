@@ -168,7 +168,7 @@ enum class Answer { kNone, kLeaves, kGoesOn };
 // has left to its process is passed on when that ends: coming later, it would cancel the next
 // question.
 Answer AnswerOf(ProcessNumber process, uint32_t ticks) {
-  constexpr uint32_t kPatience = 300;
+  constexpr uint32_t kPatience = kPatienceForWork + 60;  // then its method has ended, if it can
   if (HasProcessMessage(kQuitMessage, process)) {
     if (ticks <= kPatience) return Answer::kNone;
     return MayLoseTypedRecord(process) ? Answer::kLeaves : Answer::kGoesOn;
