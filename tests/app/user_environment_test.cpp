@@ -503,8 +503,8 @@ TEST(UserEnvironment, EntersRowsInPlace) {
   EXPECT_TRUE(Has(server.Dump(), R"((500, "Typed in its row")"));
 }
 
-// Their names are empty until they are typed, and no two may be the same.
-TEST(UserEnvironment, TwoPeopleAddRowsWithUniqueNamesAtOnce) {
+// `field`: the type of one that is empty until it is typed, and no two may be the same.
+void TwoPeopleAddRows(const std::string& field, const std::string& one, const std::string& other) {
   std::ofstream(TestHomeFolder() + "/list.form")
       << "form \"List\"\nmarkers header 0 detail 24 break 24 footer 24\n"
          "field Name at 2,1 200x18\n";
@@ -512,26 +512,19 @@ TEST(UserEnvironment, TwoPeopleAddRowsWithUniqueNamesAtOnce) {
       << "form \"Entry\"\nfield Name at 10,10 200x20\n"
          "button bFine \"OK\" at 10,40 70x20 action=accept\n"
          "button bCancel \"Cancel\" at 90,40 70x20 action=cancel key=esc\n";
-  ServerProcess server(
-      "database \"Firm\"\nstart user\ntable 1 \"Firms\"\n  field 1 \"Name\" alpha 20 unique\n"
-      "form 1 \"List\" output from list.form\nform 1 \"Entry\" input from entry.form\n"
-      "user 1 \"Designer\"\nuser 2 \"Administrator\"\n");
-  ExpectCleanRun(RunClientWithPause(server, R"(
-    wait "Firms"
-    menu "Records" "New Record in List"
-    idle 10
-    pause
-    type "Rio"
+  ServerProcess server("database \"Firm\"\nstart user\ntable 1 \"Firms\"\n  field 1 \"Name\" " +
+                       field +
+                       " unique\nform 1 \"List\" output from list.form\n"
+                       "form 1 \"Entry\" input from entry.form\n"
+                       "user 1 \"Designer\"\nuser 2 \"Administrator\"\n");
+  const std::string adds = "wait \"Firms\"\nmenu \"Records\" \"New Record in List\"\nidle 10\n";
+  ExpectCleanRun(RunClientWithPause(server, adds + "pause\ntype " + one + R"(
     menu "Records" "Show All"
     wait "Firms: 2 of 2"
     key cmd+q
   )",
                                     [&](pid_t) {
-                                      ExpectCleanRun(server, R"(
-    wait "Firms"
-    menu "Records" "New Record in List"
-    idle 10
-    type "Oslo"
+                                      ExpectCleanRun(server, adds + "type " + other + R"(
     click obj "bFine"
     idle 10
     key escape
@@ -541,7 +534,14 @@ TEST(UserEnvironment, TwoPeopleAddRowsWithUniqueNamesAtOnce) {
                                     }));
   server.Stop();
   const std::string dump = server.Dump();
-  for (const char* name : {"(\"Rio\")", "(\"Oslo\")"}) EXPECT_TRUE(Has(dump, name)) << dump;
+  for (const std::string& name : {one, other}) EXPECT_TRUE(Has(dump, name)) << dump;
+}
+
+TEST(UserEnvironment, TwoPeopleAddRowsWithUniqueNamesAtOnce) {
+  TwoPeopleAddRows("alpha 20", "Rio", "Oslo");
+}
+TEST(UserEnvironment, TwoPeopleAddRowsWithUniqueNumbersAtOnce) {
+  TwoPeopleAddRows("longint", "4713", "4714");
 }
 
 // The new one gets a number of its own at once, so it is typed in its row.

@@ -53,17 +53,30 @@ void KeepRowDuring(VDBTableContext& records, const std::function<void()>& method
   if (selection.Keep()) state.position = position;
 }
 
-// A new row is stored at once, and no two records may lack a unique name or code: a colleague is
-// still typing his, or has left a row without it. Numbers mostly come by themselves.
-bool IsEmptyRowTaken(TableDefinition table) {
+// As the next number.
+bool HasDefaultInRow(VFormListContext& list, int16_t table, int16_t field) {
+  bool hasDefault = false;
+  list.ForEachObject([&](VFormObject& object) {
+    const FieldObjectRecord* shown = AsFieldRecord(&object.GetRecord());
+    hasDefault = shown && shown->table == table && shown->field == field && shown->entry &&
+                 !shown->entry->defaultValue.IsEmpty() && object.IsInRowBand(false);
+    return hasDefault;
+  });
+  return hasDefault;
+}
+
+// A new row is stored at once, and no two records may lack a unique name or number: a colleague is
+// still typing his, or has left a row without it.
+bool IsEmptyRowTaken(VFormListContext& list, TableDefinition table) {
   for (int16_t field = 1; field <= table.FieldCount(); ++field) {
     const FieldRecord& properties = table.Field(field);
-    if (!(properties.attributes & kFieldUnique) || properties.type != kAlphaField) continue;
     const int16_t index = GetFieldIndexRef(table, field);
+    if (!(properties.attributes & kFieldUnique) || index < 0 ||
+        HasDefaultInRow(list, table->number, field))
+      continue;
     TypedValue empty;
-    MakeEmptyFieldValue(kAlphaField, empty);
-    if (index >= 0 && FindRecordByKey(empty, index, table->number).value_or(kNoRecord) >= 0)
-      return true;
+    MakeEmptyFieldValue(properties.type, empty);
+    if (FindRecordByKey(empty, index, table->number).value_or(kNoRecord) >= 0) return true;
   }
   return false;
 }
@@ -314,7 +327,7 @@ bool VFormListContext::AddRowInPlace() {
                             MayAccessRecords(table, RecordAccess::kCreate) &&
                             !MayAccessRecords(table, RecordAccess::kModify);
   if (gBrowserHost.ShowsForms() || isFilledOnce || !FirstEnterableInRow(CountRecords()) ||
-      (!records->AreSubrecords() && IsEmptyRowTaken(zv::GetTable(table))))
+      (!records->AreSubrecords() && IsEmptyRowTaken(*this, zv::GetTable(table))))
     return OpenNewRecord(kFirstPage);
   if (!StartOwnTransaction()) return false;
   RecordIdentity added;
