@@ -150,22 +150,28 @@ TEST_F(WebSessionTest, ShowsTheFormBeforeAnyChoiceList) {
   });
 }
 
+// A list of all whose names begin alike isn't for strangers.
 TEST_F(WebSessionTest, AsksWhichOfSeveralRelatedRecordsIsMeant) {
-  std::ofstream(TestHomeFolder() + "/call.form")
-      << "form \"Call\"\nfield Firm at 10,10 200x22\n"
+  std::ofstream(TestHomeFolder() + "/answer.form")
+      << "form \"Answer\"\nfield Subject at 10,10 200x22\n"
          "default bOK \"OK\" at 10,40 70x20 action=accept\n";
-  std::ofstream(TestHomeFolder() + "/call.txt")
-      << "Add record([Visits])\nSend HTML text([Visits]Firm+\" \"+[Companies]Phone)\n";
-  std::string text = Sample("method \"Call\" from call.txt\n");
+  std::ofstream(TestHomeFolder() + "/answer.txt")
+      << "Add record([Answers])\n"
+         "Send HTML text([Answers]Subject+\" \"+Number to text([Calls]Company))\n";
+  std::string text = Sample("method \"Answer\" from answer.txt\n");
   text.insert(text.find("form 1 "),
-              "table 7 \"Visits\"\n  field 1 \"Firm\" alpha 40 -> 1.2 auto-one\n"
-              "form 7 \"Call\" input from call.form\n");
+              "table 7 \"Answers\"\n  field 1 \"Subject\" alpha 40 -> 4.5 auto-one\n"
+              "form 7 \"Answer\" input from answer.form\n");
   Serve(ServerProcess(text), [&](pid_t) {
-    const WebReply page = Open("/ZvMETHOD/Call");
-    const WebReply choice = Post(fPort, ActionOf(page), "ZvField-7-1=Firm+00%40&ZvVar.bOK=OK");
-    EXPECT_NE(choice.body.find(">Firm 002, 2\r"), choice.body.npos) << choice.body;
-    EXPECT_EQ(Post(fPort, ActionOf(choice), "ZvVar.tRecords=7&ZvVar.bOK=OK").body,
-              "Firm 007 5550007");
+    const WebReply page = Open("/ZvMETHOD/Answer");
+    const WebReply none = Post(fPort, ActionOf(page), "ZvField-7-1=New+a%40&ZvVar.bOK=OK");
+    EXPECT_EQ(none.body.find("New address"), none.body.npos) << none.body;
+    EXPECT_NE(none.body.find("No record with this value"), none.body.npos) << none.body;
+    const WebReply again = Post(fPort, ActionOf(none), "ZvVar.no=No");
+    const WebReply choice = Post(fPort, ActionOf(again), "ZvField-7-1=New+address&ZvVar.bOK=OK");
+    EXPECT_NE(choice.body.find("New address, 2"), choice.body.npos) << choice.body;
+    EXPECT_EQ(Post(fPort, ActionOf(choice), "ZvVar.tRecords=1&ZvVar.bOK=OK").body,
+              "New address 23");
   });
 }
 

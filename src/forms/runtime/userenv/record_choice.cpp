@@ -197,6 +197,8 @@ RelatedRecordChoice RunSelectRecordDialog(int16_t table, int16_t keyField, int16
   if (records->empty()) return {};
   if (display == 0) display = FirstFieldToShow(definition);
   if (records->size() == 1 || display <= 0) return {records->front(), true};
+  // Strangers may choose among namesakes, but not list a whole table.
+  if (CurrentTaskUser()->isWeb && HasWildcard(key)) return {};
 
   SelectRecordDialog dialog(*state, keyField, display, *records);
   if (dialog.DoModal() == 0 || dialog.SelectedRow() == 0) return {.wasCancelled = true};
