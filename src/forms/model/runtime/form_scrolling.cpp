@@ -12,6 +12,18 @@ constexpr int32_t kMargin = 10;  // that stays around what is brought into view
 int32_t WidthOf(const Rect& rect) { return rect.right - rect.left; }
 int32_t HeightOf(const Rect& rect) { return rect.bottom - rect.top; }
 
+int32_t EndOfColumns(FormPageTable& form, const ListMarkers& markers) {
+  int32_t end = 0;
+  for (int32_t page = form.PageCount(); page > 0; --page)
+    for (const FormObjectRecord& object : FormRootGetPart(&form, page)) {
+      const bool hasValue = object.kind == kFieldObject || object.kind == kActiveObject;
+      const bool isInRow =
+          object.bounds.top >= markers.header && object.bounds.top < markers.detail;
+      if (hasValue && isInRow) end = std::max<int32_t>(end, object.bounds.right);
+    }
+  return end;
+}
+
 }  // namespace
 
 int32_t VFormContext::GetMaxScrollH() { return std::max(fContentWidth - GetVisibleWidth(), 0); }
@@ -110,6 +122,10 @@ void VFormContext::UpdateScrollBars(bool force) {
   if (!force && fChangeCount == fSeenChangeCount) return;
   const Size size = GetContentSize();
   fContentWidth = std::max(size.width, 0);
+  // The width of a list counts the scroll bar, which would lie on the last digits of its rows.
+  if (fIsListForm && fForm)
+    fContentWidth = std::clamp(EndOfColumns(*fForm, fMarkers), fContentWidth,
+                               fContentWidth + GetVScrollBarWidth());
   fContentHeight = std::max(size.height, 0);
   if (fScroller) fScroller->Update();
   fSeenChangeCount = fChangeCount;

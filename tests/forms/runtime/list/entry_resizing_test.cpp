@@ -125,6 +125,23 @@ TEST_F(EntryResizingTest, ZoomingStopsAtTheMaximum) {
   EXPECT_EQ(Place("bOK"), "{ 370, 290, 440, 310 }");
 }
 
+// Else a price of 1250 is 12 there.
+TEST_F(EntryResizingTest, TheLastColumnOfAListScrollsOutOfTheScrollBar) {
+  ServeFirms("field Name at 10,10 100x20\n", R"(size auto 0 0
+markers header 0 detail 20 break 20 footer 20
+field Name at 0,0 400x18
+)");
+  entry = std::make_unique<saisierec_list>(GetTable(kPeople));
+  entry->formIndex = 1;
+  entry->showScrollBars = true;
+  entry->SetWindow(std::make_unique<VFormWindow>(window));
+  RecordEntrySendMessage(*entry, kFormOpened);
+  for (const int16_t width : {250, 410}) {
+    Resize(width, 200);
+    EXPECT_EQ(entry->GetMaxScrollH(), 400 - entry->GetVisibleWidth()) << width;
+  }
+}
+
 TEST_F(EntryResizingTest, TheFooterOfAListFollowsWhereItsRowsScroll) {
   ServeFirms("field Name at 10,10 100x20\n", R"(size auto 0 0
 limits 0..900 x 0..900
