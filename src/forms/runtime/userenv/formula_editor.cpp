@@ -61,16 +61,20 @@ bool IsUnset(const TypedValue& value) {
 }
 
 // A misspelled field or command is read as a variable. What works on many records at once would
-// fill them with nothing. Methods that the formula calls may set theirs first.
-bool ReadsUnsetVariable(Handle formula) {
+// fill them with nothing, or give what it has worked out for each to nobody. Methods that the
+// formula calls may set theirs first, and so may formulas without fields.
+bool NamesUnsetVariable(Handle formula) {
   const std::vector<TokenRecord> line = ReadTokens(formula);
   if (std::ranges::count(line, kMethodToken, &TokenRecord::kind) > 0) return false;
   const bool isAssigned = line.size() > 1 && line[1].kind == kAssignment;
+  const bool hasField = std::ranges::count(line, kFieldToken, &TokenRecord::kind) > 0;
   return std::ranges::any_of(line, [&](const TokenRecord& token) {
+    if (token.kind != kProcessVariable) return false;
     TypedValue value;
-    return token.kind == kProcessVariable &&
-           !(isAssigned && IsSameVariable(token.text, line[0].text)) &&
-           (!GetVariableByName(kProcessScope, token.text, value) || IsUnset(value));
+    const bool isThere = GetVariableByName(kProcessScope, token.text, value);
+    if (isAssigned && IsSameVariable(token.text, line[0].text))
+      return hasField && (!isThere || value.type == kZvUndefined);
+    return !isThere || IsUnset(value);
   });
 }
 
@@ -211,7 +215,7 @@ class ADialEditCalc final : public ADialZv {
   }
 
   FormulaFault FaultForManyRecords() const {
-    if (ReadsUnsetVariable(fTokens.get())) return kHasUnknownName;
+    if (NamesUnsetVariable(fTokens.get())) return kHasUnknownName;
     const bool isSafe = !TokensOf(fTokens.get()).empty() && IsSafeExpression(fTokens.get());
     if (fUse == FormulaUse::kSearch)
       return isSafe && IsNoCondition(fTokens.get()) ? kIsNoCondition : kSoundFormula;

@@ -55,6 +55,11 @@ TEST_F(FormulaEditorTest, RefusesWhatASearchMustNotDo) {
 }
 
 TEST_F(FormulaEditorTest, RefusesSlipsThatWouldSpoilRecordsOrChangeNone) {
+  FakeForm::gSteps = {Write("Sise:=Size*2"), Expect("bCancel", false)};
+  EXPECT_FALSE(ApplyFormulaEditor(kFirms));
+  OwnedValue sum;
+  sum.type = kZvLongint;
+  SetVariableByName(kProcessScope, "vSum", std::move(sum));
   FakeForm::gSteps = {Write("Size:=Sise*2"),    Expect("nothing", false), Write("Size=2"),
                       Expect("nothing", false), Write("[People]ID:=1"),   Expect("nothing", false),
                       Write("vSum:=vSum+Size"), Expect("nothing", true),  Write("Size:=2"),
