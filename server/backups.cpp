@@ -133,6 +133,8 @@ void Backups::ReadSettings() {
                    path.c_str());
     } else {
       fSettings = std::move(read);
+      if (fSettings.rhythm == BackupRhythm::kNever)  // perhaps for another database of the folder
+        std::fprintf(stderr, "%s is never copied: so says %s\n", fDatabase.c_str(), path.c_str());
     }
   }
   FindLastSet();
