@@ -250,28 +250,6 @@ TEST_F(WebSessionTest, WhatAMethodRefusesIsGoneWhereItCantBeCorrected) {
   EXPECT_NE(dump.find("\"5550009\""), dump.npos) << "the phone of the ninth";
 }
 
-// Who empties the name of a person's company mostly means to choose another one.
-TEST_F(WebSessionTest, ACompanyThatThePersonLeavesKeepsItsName) {
-  const std::string text = Sample(SampleMethods() + "method \"Person\" from person.txt\n");
-  std::ofstream(TestHomeFolder() + "/person.txt")
-      << "Query([People];[People]ID;=;13)\nModify record([People])\n"
-         "Send HTML text(\"OK \"+Number to text(OK))\n";
-  std::ofstream(TestHomeFolder() + "/forms/people-entry.form", std::ios::app)
-      << "field [Companies]Name at 210,85 130x20 name=Office\n";
-  ServerProcess server(text);
-  Serve(server, [&](pid_t) {
-    const WebReply person =
-        Post(fPort, ActionOf(Open("/ZvMETHOD/Person")), "ZvField-1-2=&ZvVar.bOK=OK");
-    EXPECT_NE(person.body.find("must not be empty"), person.body.npos) << person.body;
-    EXPECT_EQ(Post(fPort, ActionOf(person), "ZvField-2-2=8&ZvField-1-2=&ZvVar.bOK=OK").body,
-              "OK 1");
-  });
-  server.Stop();
-  const std::string dump = server.Dump();
-  for (const char* stored : {"(7, \"Firm 007\"", "(8, \"Firm 008\"", "(13, 8, "})
-    EXPECT_NE(dump.find(stored), dump.npos) << stored;
-}
-
 // They would change the preferences of the program that publishes the database, or quit it.
 TEST_F(WebSessionTest, ButtonsAboutTheProgramDoNothingForVisitors) {
   const std::string text = Sample(SampleMethods());

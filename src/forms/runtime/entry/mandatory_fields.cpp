@@ -1,9 +1,7 @@
 // Fields that must not be empty when a record is accepted: by the structure, or by the form.
 #include "forms/runtime/entry/mandatory_fields.h"
 
-#include "data/records/entered_record.h"
 #include "data/records/record_buffer.h"
-#include "data/records/record_host.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_object_ref.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -82,23 +80,6 @@ bool CheckMandatoryFormObjects(saisierec& entry) {
   return isMissing;
 }
 
-// Of related records that the form no longer shows: the user can't fill in there what he has
-// emptied.
-void BringBackMandatoryFields(int16_t table) {
-  for (LeftRecord& left : gRecordHost.Current().leftChanged) {
-    if (!left.record.buffer || BelongsToFormAround(table, left.table, left.record)) continue;
-    const TableDefinition definition = GetTable(left.table);
-    RecordBuffer& buffer = *left.record.buffer;
-    for (int16_t field = 1; field <= definition->fieldCount; ++field) {
-      const bool isMandatory = definition.Field(field).attributes & kFieldMandatory;
-      if (!isMandatory || !RecordFieldIsEmpty(definition, &buffer, field)) continue;
-      TypedValue stored;
-      GetOldFieldValue(definition, &buffer, field, stored);
-      SetRecordFieldValue(definition, buffer, field, stored);
-    }
-  }
-}
-
 }  // namespace
 
 bool RecordFieldIsEmpty(TableDefinition definition, RecordBuffer* buffer, int16_t field) {
@@ -122,7 +103,6 @@ bool EntryRecord::CheckMandatory() {
   RecordBuffer* buffer = fEntry.GetRecordBuffer();
   if (!buffer || fEntry.purpose != EntryPurpose::kRecord) return false;
   const EntryNesting alertIsUp(fEntry);
-  BringBackMandatoryFields(fEntry.tableNumber);
   return CheckMandatoryFields(fEntry, fEntry.GetTable(), buffer, kTheTableText,
                               GetTableName(fEntry.tableNumber)) ||
          CheckMandatoryFormObjects(fEntry);
