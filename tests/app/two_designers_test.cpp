@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "tests/app/client_process.h"
+#include "tests/app/open_form.h"
 #include "tests/app/sample_server.h"
 
 namespace zv {
@@ -201,6 +202,34 @@ TEST(TwoDesigners, WorkOnOneChoiceListAndKeepAllOfIt) {
   EXPECT_NE(stored.find("\"Groups\" \"Tools\" \"Mine\" \"Lamps\" \"Chairs\" \"Theirs\"\n"),
             std::string::npos)
       << stored;
+}
+
+// The menu is still open when another form goes.
+TEST(TwoDesigners, TheFormThatAUserChoosesIsShownFromThenOn) {
+  SampleServer server;
+  const std::string choosing = R"(
+    wait "Companies: 120 of 120"
+    press "Tables" 20 12
+    idle 20
+    restless
+    pause
+    popup "Products"
+    release
+    idle 20
+    key cmd+q
+  )";
+  ExpectCleanRun(RunClientWithPause(server, choosing, [&](pid_t) {
+    ExpectCleanRun(server, kToForms + R"(
+      click obj "explo_lh_list" "Customer List"
+      click obj "explo_delete"
+      click obj "bOK"
+      idle 20
+      key cmd+q
+    )");
+  }));
+  server.Stop();
+  const std::string stored = server.Dump();
+  EXPECT_NE(stored.find("\n  form 1 \"Products\" input\n"), std::string::npos) << stored;
 }
 
 // Neither the name that is being typed nor an open dialog is for the picture that is selected next.

@@ -1,5 +1,7 @@
 #include "forms/runtime/userenv/table_choice.h"
 
+#include <algorithm>
+#include <span>
 #include <tuple>
 #include <vector>
 
@@ -39,15 +41,25 @@ std::vector<int16_t> OfferedForms(TableDefinition table, FormUse use, int16_t cu
 }
 
 // The structure remembers it, unless a designer is at work on the table's forms. False: this one
-// has been in use already, as when it is being tested.
-bool UseForm(int16_t table, const FormChoice& form) {
-  FormReference& inUse = FormInUse(table, form.use);
-  const bool isOther = FormReferenceIndex(inUse) != form.position;
-  SetFormReferenceFromList(inUse, form.position);
+// has been in use already, as when it is being tested, or is gone.
+bool UseForm(int16_t table, const FormChoice& choice) {
+  FormReference& inUse = FormInUse(table, choice.use);
+  FormReference chosen = inUse;
+  chosen.form = choice.form;
+  const int16_t position = FormReferenceIndex(chosen);
+  if (position == 0) return false;
+  const bool isOther = inUse.form != choice.form;
+  SetFormReferenceFromList(inUse, position);
   const auto note = [&](std::string& forms) -> OSErr {
     if (forms.size() < sizeof(FormListRecord)) return kPseudoResNotFound;
     auto& list = *reinterpret_cast<FormListRecord*>(forms.data());
-    (form.use == FormUse::kInput ? list.inputForm : list.outputForm) = form.position;
+    const std::span entries(reinterpret_cast<const FormRecord*>(&list + 1),
+                            (forms.size() - sizeof list) / sizeof(FormRecord));
+    const auto found = std::ranges::find(entries, choice.form,
+                                         [](const FormRecord& entry) { return int16_t{entry.id}; });
+    if (found == entries.end()) return kPseudoResNotFound;
+    (choice.use == FormUse::kInput ? list.inputForm : list.outputForm) =
+        static_cast<int16_t>(found - entries.begin() + 1);
     return 0;
   };
   std::ignore =  // the choice holds until the end
@@ -78,7 +90,9 @@ std::optional<FormChoice> AskForForm(int16_t table, FormUse use, Point place) {
 
   const MenuRef menu = NewMenu(kFormsMenu, PStr<255>());
   int16_t currentItem = 0;
+  std::vector<int16_t> forms;
   for (const int16_t position : positions) {
+    forms.push_back(definition.Form(position).id);
     AppendMenuItemText(menu, definition.Form(position).name);
     if (position == current) currentItem = static_cast<int16_t>(CountMenuItems(menu));
   }
@@ -88,7 +102,7 @@ std::optional<FormChoice> AskForForm(int16_t table, FormUse use, Point place) {
   DeleteMenu(kFormsMenu);
   DisposeMenu(menu);
   if (item == 0) return std::nullopt;
-  return FormChoice{use, positions[item - 1]};
+  return FormChoice{use, forms[item - 1]};
 }
 
 void ShowChosenTable(int16_t table, const std::optional<FormChoice>& form) {

@@ -11,7 +11,7 @@ namespace zv {
 enum class FormUse : bool { kInput, kOutput };
 struct FormChoice {
   FormUse use;
-  int16_t position;  // in the table's list, from 1
+  int16_t form;  // its id: others may delete forms while the menu is open
 };
 
 // In a menu at a global point. None: the user chose nothing.
