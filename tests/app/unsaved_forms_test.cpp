@@ -77,6 +77,33 @@ TEST_F(UnsavedFormsTest, BecomeNewOnesBesideTheWorkOfOthers) {
   EXPECT_NE(others.find("method bAsk"), others.npos) << others;
 }
 
+// What belongs to the form and to no object, such as who may use it, is work of others, too.
+TEST_F(UnsavedFormsTest, LeaveWhatOthersHaveSetOfTheForm) {
+  const std::string stored = StoredAfter("List", OpenForm("List") + R"steps(
+    click obj "listProps" "Title"
+    type "Call"
+    pause
+    key cmd+s
+    click obj "bretry"
+    gone "Form: List"
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Form: List 2"
+    idle 10
+    key cmd+q
+  )steps",
+                                         R"steps(
+    click obj "explo_lh_list" "List" x2
+    wait "Form: List"
+    idle 10
+    click obj "listProps" "Heads of Groups"
+    type "1"
+    key return
+    key cmd+q
+  )steps");
+  EXPECT_NE(stored.find(" levels "), stored.npos) << stored;
+}
+
 // As when the server has stored them, and is lost before it can say so.
 TEST_F(UnsavedFormsTest, AreNoNewOnesWhereTheFormHasTheSameChanges) {
   const std::string stored = StoredAfter("Entry", kChange + R"steps(

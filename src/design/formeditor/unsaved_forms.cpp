@@ -16,6 +16,7 @@
 #include "design/formeditor/editor_windows.h"
 #include "design/formeditor/form_storage.h"
 #include "net/link/kept_work.h"
+#include "net/link/request_link.h"
 #include "net/link/unsaved_work.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
@@ -38,7 +39,8 @@ KeptWork<UnsavedForm> gKept;
 std::string BytesOf(const DesignedForm& form) {
   const OwnedHandle bytes = form.layout.Write();
   if (!bytes) return {};
-  return std::string(form.entry.name.View()) + std::string(BytesOfHandle(bytes.get()));
+  return std::string(BytesOf(form.entry)) + form.pageSetup +
+         std::string(BytesOfHandle(bytes.get()));
 }
 
 // Also when the server has stored the changes, and was lost before it could say so.
