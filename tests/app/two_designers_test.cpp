@@ -232,15 +232,16 @@ TEST(TwoDesigners, TheFormThatAUserChoosesIsShownFromThenOn) {
   EXPECT_NE(stored.find("\n  form 1 \"Products\" input\n"), std::string::npos) << stored;
 }
 
+constexpr char kPictures[] = R"(
+  wait "Companies: 120 of 120"
+  menu 1702 1
+  wait "Explorer"
+  menu 162 4
+  wait "Toolkit: Pictures"
+)";
+
 // Neither the name that is being typed nor an open dialog is for the picture that is selected next.
 TEST(TwoDesigners, WhatWasMeantForADeletedPictureChangesNoOther) {
-  constexpr char kPictures[] = R"(
-    wait "Companies: 120 of 120"
-    menu 1702 1
-    wait "Explorer"
-    menu 162 4
-    wait "Toolkit: Pictures"
-  )";
   SampleServer server;
   const std::string slow = std::string(kPictures) + R"(
     click obj "ext_ListImage" "Count"
@@ -275,6 +276,33 @@ TEST(TwoDesigners, WhatWasMeantForADeletedPictureChangesNoOther) {
     EXPECT_EQ(stored.find(std::string("\npicture ") + gone), std::string::npos) << gone;
   for (const char* other : {"picture 131 \"Clara\"", "picture 136 \"David\""})
     EXPECT_NE(stored.find(other), std::string::npos) << stored;
+}
+
+// Who draws stores the cells with the picture.
+TEST(TwoDesigners, AreToldThatSomebodyDrawsInThePictureThatTheyDivide) {
+  const std::string stars = std::string(kPictures) + "click obj \"ext_ListImage\" \"Stars\"\n";
+  SampleServer server;
+  const std::string drawing = stars + R"(
+    drag "Toolkit: Pictures" 520 230 560 260
+    pause
+    key cmd+q
+  )";
+  ExpectCleanRun(RunClientWithPause(server, drawing, [&](pid_t) {
+    ExpectCleanRun(server, stars + R"(
+      click obj "bat_bInfo"
+      wait "Picture Settings"
+      click obj "vCol"
+      key cmd+a
+      type "2"
+      key return
+      gone "Picture Settings"
+      wait obj "bOK"
+      png drawn.png
+      key return
+      gone obj "bOK"
+      key cmd+q
+    )");
+  }));
 }
 
 // One of them types over what the other has just stored.

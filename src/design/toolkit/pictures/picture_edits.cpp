@@ -53,6 +53,7 @@ bool StoreDrawnPicture(int16_t id, std::string_view picture, CellGrid grid) {
 
 bool StorePictureGrid(int16_t id, CellGrid grid) {
   DesignChange change(kChangePictureStepText);
+  if (!change.Lock(kPicture, id)) return false;  // who draws in it stores its cells, too
   return change.Finish(change.Write(kPictureSettingsType, id, PackGrid(grid, IsPictureOfDots(id))));
 }
 
