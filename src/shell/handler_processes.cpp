@@ -110,20 +110,6 @@ void RunForNext(const std::function<void()>& method) {
   EndRunForNext(HasMethodFailed());
 }
 
-void RunMethodsAtStart() {
-  PendingRuntimeError() = 0;
-  if (const std::function<void()> method = FindDatabaseMethod(DatabaseMethod::kStartup))
-    RunForNext(method);
-  if (PendingRuntimeError() == kUserLeaves) return;
-  const PStr<31> ofUser = gUserHost.StartupMethod();
-  if (ofUser.IsEmpty()) return;
-  if (const int16_t method = gLanguageHost.FindProjectMethod(ofUser))
-    return RunForNext([=] { RunProjectMethod(method, {}); });
-  // Whoever was to work with its dialogs alone doesn't get all tables in their place.
-  Alert(FormatIndexedString(kStartMethodIsGoneText, {PView(ofUser)}));
-  if (!gUserHost.HasDesignAccess()) PostProcessMessage(kApplicationProcessNumber, kQuitMessage);
-}
-
 // --- The event method ---
 
 void SetEventVariable(const char* name, int32_t value) {
@@ -306,11 +292,17 @@ std::function<void()> FindDatabaseMethod(DatabaseMethod method) {
 }
 
 void RunStartupMethods() {
-  // Who may mend them can stop them. Others must not get past what they ask.
-  const bool mayStop = gUserHost.HasDesignAccess();
-  if (mayStop) BeginMethodProgress(GetIndexedString(kStartupMethodText));
-  RunMethodsAtStart();
-  if (mayStop) EndMethodProgress();
+  PendingRuntimeError() = 0;
+  if (const std::function<void()> method = FindDatabaseMethod(DatabaseMethod::kStartup))
+    RunForNext(method);
+  if (PendingRuntimeError() == kUserLeaves) return;
+  const PStr<31> ofUser = gUserHost.StartupMethod();
+  if (ofUser.IsEmpty()) return;
+  if (const int16_t method = gLanguageHost.FindProjectMethod(ofUser))
+    return RunForNext([=] { RunProjectMethod(method, {}); });
+  // Whoever was to work with its dialogs alone doesn't get all tables in their place.
+  Alert(FormatIndexedString(kStartMethodIsGoneText, {PView(ofUser)}));
+  if (!gUserHost.HasDesignAccess()) PostProcessMessage(kApplicationProcessNumber, kQuitMessage);
 }
 
 int16_t FindChosenMethod(PView name) {

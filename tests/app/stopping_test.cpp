@@ -31,13 +31,11 @@ data 1 from things.csv
 
 class StoppingTest : public testing::Test {
  protected:
-  static ServerProcess Serve(
-      const std::string& method,
-      const std::string& startup = "$p:=New process(\"Main\";0;\"Main\")\n") {
+  static ServerProcess Serve(const std::string& method) {
     const auto write = [](const char* name, const std::string& text) {
       std::ofstream(TestHomeFolder() + "/" + name) << text;
     };
-    write("startup.txt", startup);
+    write("startup.txt", "$p:=New process(\"Main\";0;\"Main\")\n");
     write("main.txt", "Open window(300;150;760;400;8;\"First\")\n" + method);
     write("note.txt",
           "$seen:=$1+Number to text(OK)+\" \"+Number to text(Records in selection([Things]))\n"
@@ -56,18 +54,6 @@ class StoppingTest : public testing::Test {
     return dump.substr(dump.find("\"Notes\""));
   }
 };
-
-// Else its designer gets no further to mend it.
-TEST_F(StoppingTest, AnEndlessStartupMethodLetsTheDesignerIn) {
-  ExpectCleanRun(Serve("", "While (True)\nvN:=1\nEnd while\n"), R"steps(
-    restless
-    wait obj "bStop"
-    png works.png
-    key escape
-    wait "Things: 60 of 60"
-    key cmd+q
-  )steps");
-}
 
 constexpr char kStopsASearch[] = "35 -9994\n36 -9994";  // as it comes when the user does it
 
