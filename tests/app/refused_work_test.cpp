@@ -98,6 +98,26 @@ TEST(RefusedWork, OnARecordLeavesItInTheList) {
   )");
 }
 
+// The message about that record alone would pass for all that isn't changed.
+TEST(RefusedWork, OnARecordTellsThatTheFormulaHasEndedThere) {
+  const SampleServer server;
+  server.Refuse("4 -10605 3");
+  ExpectCleanRun(server, R"(
+    wait "Companies: 120 of 120"
+    menu 1800 13
+    wait "Formula"
+    click obj "vFormula"
+    type "Turnover:=7"
+    click obj "bOK"
+    wait obj "bAdd"    # what is wrong with the record
+    click obj "bOK"
+    gone obj "bAdd"
+    click obj "bOK"
+    idle 10
+    key cmd+q
+  )");
+}
+
 // One message, not one for each row, and then again whenever the list is drawn.
 TEST(RefusedWork, OnRelatedRecordsIsToldOnceForAList) {
   const SampleServer server;

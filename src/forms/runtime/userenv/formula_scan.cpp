@@ -419,10 +419,11 @@ void ApplyUsersFormula(Handle formula, int16_t table) {
   std::vector<int32_t> records;
   const Changes changes = ChangeSelection(formula, table, records, AskWhetherToStop);
   HighlightUnchanged(changes, table);
-  // Who goes on after an error may take all for done.
-  if (!changes.left.empty() && !changes.isStopped && !PendingRuntimeError())
+  // Who goes on after an error, or hears of one record, may take all others for done.
+  const bool mayMistake = !changes.isStopped && !EndsAllMethods(PendingRuntimeError());
+  if (!changes.left.empty() && mayMistake)
     Alert(kFormulaGivenUpText);
-  else if (!changes.locked.empty())
+  else if (changes.left.empty() && !changes.locked.empty())
     Alert(kSomeRecordsNotChangedText);
 }
 

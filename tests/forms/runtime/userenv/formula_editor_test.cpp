@@ -149,7 +149,7 @@ TEST_F(FormulaEditorTest, StopsAtTheFirstValueThatItsFieldCantHold) {
        {"Name:=Name+(\"Oslo\"*(Size/15))", "Turnover:=Turnover/(Size-300)", "Size:=Size*200"}) {
     SelectAllRecords(kFirms);
     PendingRuntimeError() = 0;
-    FakeForm::gSteps = {Write(formula), {"bOK"}};
+    FakeForm::gSteps = {Write(formula), {"bOK"}, {"bOK"}};  // the last one is the alert's
     EXPECT_TRUE(ApplyFormulaEditor(kFirms)) << formula;
     EXPECT_EQ(ProcessOK(), 0);
     const VUserSet& left = *StateOfTable(kFirms)->userSet;
@@ -204,7 +204,8 @@ TEST_F(FormulaEditorTest, StopsAtARecordWhoseRelatedOneIsRefused) {
   };
   SelectAllRecords(kPeople);
   fServer.Refuse("79 -10605 1");
-  FakeForm::gSteps = {Write("Name:=[Firms]Name"), {"bOK"}, {"bOK"}};  // the last one is the alert's
+  // The last two are those of the alerts.
+  FakeForm::gSteps = {Write("Name:=[Firms]Name"), {"bOK"}, {"bOK"}, {"bOK"}};
   EXPECT_TRUE(ApplyFormulaEditor(kPeople));
   EXPECT_EQ(ProcessOK(), 0);
   fServer.Refuse("");
