@@ -250,6 +250,34 @@ TEST_F(WebSessionTest, WhatAMethodRefusesIsGoneWhereItCantBeCorrected) {
   EXPECT_NE(dump.find("\"5550009\""), dump.npos) << "the phone of the ninth";
 }
 
+// The eighth takes nobody, and then the name settles that the person stays where he was.
+TEST_F(WebSessionTest, MethodsGoOnWithTheCompanyFromBeforeARefusedOne) {
+  const std::string text = Sample(SampleMethods() + "method \"Person\" from person.txt\n");
+  std::ofstream(TestHomeFolder() + "/person.txt")
+      << "Query([People];[People]ID;=;13)\nModify record([People])\n"
+         "Send HTML text(\"OK \"+Number to text(OK))\n";
+  std::ofstream(TestHomeFolder() + "/forms/people-entry.form", std::ios::app)
+      << "field Hours at 210,85 130x20\n"
+         "method Name <<\nIf (Form event=20)\nSet enterable([People]Company;False)\nEnd if\n>>\n"
+         "method Company <<\nIf ((Form event=20) & ([People]Company=8))\n"
+         "Override form event([People]Company)\nEnd if\n>>\n"
+         "method Hours <<\nIf (Form event=20)\n[Companies]Phone:=\"4711\"\nEnd if\n>>\n";
+  ServerProcess server(text);
+  Serve(server, [&](pid_t) {
+    const WebReply person =
+        Post(fPort, ActionOf(Open("/ZvMETHOD/Person")), "ZvField-2-2=8&ZvVar.bOK=OK");
+    EXPECT_EQ(
+        Post(fPort, ActionOf(person), "ZvField-2-3=Bo&ZvField-2-2=8&ZvField-2-5=9&ZvVar.bOK=OK")
+            .body,
+        "OK 1");
+  });
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find("(13, 7, \"Bo\""), dump.npos);
+  EXPECT_NE(dump.find("\"5550008\""), dump.npos) << "the phone of the eighth";
+  EXPECT_EQ(dump.find("\"5550007\""), dump.npos) << "the phone of the seventh";
+}
+
 // They would change the preferences of the program that publishes the database, or quit it.
 TEST_F(WebSessionTest, ButtonsAboutTheProgramDoNothingForVisitors) {
   const std::string text = Sample(SampleMethods());

@@ -12,6 +12,7 @@
 #include "forms/model/runtime/picture_grid.h"
 #include "forms/model/runtime/text_entry.h"
 #include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/entry_validation.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "lang/interp/scheduler/record_locks.h"
@@ -73,6 +74,9 @@ class PostedForm {
                          : object.GetKind() == kActiveObject ? ApplyVariable(object)
                                                              : true;
     std::erase_if(fRefused, [&](const ObjectGuard& one) { return !one || one.get() == &object; });
+    // The form would go on with the record to which the refused number has led.
+    if (isTaken && guard && wasRefused && (object.IsHidden() || !MayEnter(object)))
+      std::ignore = FollowRelationAfterEntry(object);
     if (isTaken || !guard) return isTaken;
     const bool hasChanged = HeldText(object) != textBefore;
     if (hasChanged) object.SetValue(before, true);
