@@ -567,6 +567,39 @@ TEST(UserEnvironment, EntersRowsInPlaceAlsoWhereARecordHasNoNumber) {
   EXPECT_TRUE(Has(server.Dump(), "(8, \"Avila\")"));
 }
 
+// Each has one at most, and a lost one belongs to nobody.
+TEST(UserEnvironment, EntersRowsInPlaceThatBelongToTheFormAlone) {
+  const std::string home = TestHomeFolder() + "/";
+  std::ofstream(home + "person.form")
+      << "form \"Entry\"\nfield Name at 10,10 120x22\n"
+         "subform Passes at 10,40 300x110 table=Passes list=\"List\"\n"
+         "default bFine \"OK\" at 90,170 70x20 action=accept\n";
+  std::ofstream(home + "passes.form")
+      << "form \"List\"\nmarkers header 0 detail 20 break 20 footer "
+         "20\nfield Code at 6,2 160x16\n";
+  std::ofstream(home + "people.csv") << "ID,Name\n1,Ann\n";
+  std::ofstream(home + "passes.csv") << "Person,Code\n0,lost\n";
+  ServerProcess server(
+      "database \"Passes\"\nstart user\ntable 1 \"People\"\n  field 1 \"ID\" longint unique\n"
+      "  field 2 \"Name\" alpha 20\ntable 2 \"Passes\"\n"
+      "  field 1 \"Person\" longint unique -> 1.1 auto-one auto-many copy\n"
+      "  field 2 \"Code\" alpha 20\nform 1 \"Entry\" input from person.form\n"
+      "form 2 \"List\" output from passes.form\nuser 1 \"Designer\" window 24 72 560 400\n"
+      "user 2 \"Administrator\"\ndata 1 from people.csv\ndata 2 from passes.csv\n");
+  ExpectCleanRun(server, R"(
+    click "People: 1 of 1" 60 30 x2
+    wait obj "bFine"
+    menu "Records" "Add Row"
+    idle 10
+    type "X1"
+    click obj "bFine"
+    gone obj "bFine"
+    key cmd+q
+  )");
+  server.Stop();
+  EXPECT_TRUE(Has(server.Dump(), "(1, \"X1\")"));
+}
+
 // Firms ("ID,Name" lines) in a list whose form is the text.
 std::string FirmsInList(const std::string& firms, const std::string& form) {
   std::ofstream(TestHomeFolder() + "/firms.csv") << "ID,Name\n" << firms;

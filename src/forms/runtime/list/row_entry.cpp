@@ -71,7 +71,8 @@ bool IsEmptyRowTaken(VFormListContext& list, TableDefinition table) {
   for (int16_t field = 1; field <= table.FieldCount(); ++field) {
     const FieldRecord& properties = table.Field(field);
     const int16_t index = GetFieldIndexRef(table, field);
-    if (!(properties.attributes & kFieldUnique) || index < 0 ||
+    const bool isOfForm = list.GetOwner() && properties.relationFlags & kRelationFillsNewRecords;
+    if (!(properties.attributes & kFieldUnique) || index < 0 || isOfForm ||
         HasDefaultInRow(list, table->number, field))
       continue;
     TypedValue empty;
