@@ -25,6 +25,7 @@ constexpr char kSettingsFile[] = "Preferences/Backup/Backup.xml";
 
 BackupMoment MomentOf(time_t time) {
   tm parts{};
+  tzset();  // the machine may have another zone now
   localtime_r(&time, &parts);
   return {{static_cast<int16_t>(parts.tm_mday), static_cast<int16_t>(parts.tm_mon + 1),
            static_cast<int16_t>(parts.tm_year + 1900)},

@@ -3,6 +3,7 @@
 #include <ctime>
 
 #include <algorithm>
+#include <utility>
 
 namespace zv {
 namespace {
@@ -45,6 +46,8 @@ timespec WallTime() {
 }
 
 tm LocalTime(time_t seconds) {
+  static time_t lastLook = 0;
+  if (std::exchange(lastLook, seconds) != seconds) tzset();  // the machine may have another zone now
   tm local{};
   localtime_r(&seconds, &local);
   return local;

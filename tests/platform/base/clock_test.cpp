@@ -73,6 +73,18 @@ TEST_F(Clock, DatesAreLocal) {
   }
 }
 
+// As when somebody travels with the program open.
+TEST_F(Clock, FollowsTheZoneOfTheMachine) {
+  SetZone("UTC");
+  TestClock("2024-07-01 12:00:00");
+  uint32_t before, after;
+  GetDateTime(&before);
+  setenv("TZ", "EST5", 1);
+  TestAdvance(kTicksPerSecond);
+  GetDateTime(&after);
+  EXPECT_EQ(after, before + 1 - 5 * 3600);
+}
+
 TEST_F(Clock, Durations) {
   EXPECT_EQ(AddDurationToAbsolute(2, 1000), 2001000u);
   EXPECT_EQ(AddDurationToAbsolute(-2, 1000), 3000u);
