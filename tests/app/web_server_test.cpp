@@ -1,6 +1,8 @@
 // The web server of the whole program, with the sample database, and visitors good and bad.
 
 #include <algorithm>
+#include <chrono>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <future>
@@ -90,6 +92,20 @@ TEST_F(WebServerTest, PublishesTheDatabase) {
   });
   server.Stop();
   EXPECT_NE(server.Dump().find("7, \"<b>\"\"Zo\xC3\xAB\"\" & [x]</b>\""), std::string::npos);
+}
+
+// As when somebody asks for it while it is being saved.
+TEST_F(WebServerTest, KeepsNoPageThatChangesWithinTheSecond) {
+  Serve(ServerProcess(Sample("resource 'wpgo' -101 hex 00000001\n")), [&](pid_t) {
+    const std::string page = WebFolder() + "/news.shtml";
+    const auto second =
+        std::chrono::floor<std::chrono::seconds>(std::filesystem::file_time_type::clock::now());
+    for (const char* text : {"half", "the whole page"}) {
+      std::ofstream(page) << text;
+      std::filesystem::last_write_time(page, second + std::chrono::milliseconds(std::strlen(text)));
+      EXPECT_EQ(Get(fPort, "/news.shtml").body, text);
+    }
+  });
 }
 
 TEST_F(WebServerTest, ServesManyAtOnce) {

@@ -14,7 +14,7 @@ struct WebCacheEntry {
   std::string key;   // which file, see WebFile
   std::string name;  // as statistics show it
   std::string data;
-  int64_t modified = 0;    // of the file when it was read
+  int64_t modified = 0;    // of the file when it was read, see WebFile
   uint32_t lastCheck = 0;  // ticks, when the file was last looked at
   int32_t hits = 1;
 };

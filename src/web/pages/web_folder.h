@@ -23,7 +23,8 @@ class WebFile {
   const std::string& Path() const { return fPath; }  // on disk, without links
   std::string_view Name() const;
   int64_t Size() const { return fSize; }
-  int64_t Modified() const { return fModified; }  // universal seconds since 1970
+  // Universal nanoseconds since 1970: a page may change twice in a second.
+  int64_t Modified() const { return fModified; }
 
   // What is left, at most so many bytes. False: it can't be read.
   bool Read(std::string& bytes, size_t most);
