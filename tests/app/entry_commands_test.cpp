@@ -303,5 +303,23 @@ TEST(EntryCommands, OpenTheDialogsOfTheProgram) {
   EXPECT_TRUE(Has(dump, "\"I receive letters 0\""));
 }
 
+TEST(EntryCommands, ReplaceNumbersInFieldsOfAnyHeight) {
+  const std::string dump = RunInSample(
+      "Input form([Companies];\"Try\")\nQuery([Companies];[Companies]ID;=;3)\n"
+      "Modify record([Companies])\n",
+      R"(
+    key tab
+    type "7"
+    click obj "bOK"
+    idle 30
+)",
+      R"(form "Try"
+field Name at 10,10 90x20
+field Turnover at 10,40 90x30
+button bOK "OK" at 10,80 90x20 action=accept
+)");
+  EXPECT_TRUE(Has(dump, "\"5550003\", 7,")) << dump;
+}
+
 }  // namespace
 }  // namespace zv

@@ -2041,7 +2041,7 @@ default bDone "Done" at 90,100 70x20 action=accept
     click obj "bDone"
     gone obj "There"
   )");
-  EXPECT_TRUE(Has(another, "(15, 99"));
+  EXPECT_TRUE(Has(another, "(5, 99"));
   EXPECT_TRUE(Has(another, R"((1, "Brazil"))"));
   const std::string changed = enter(R"(Query([Countries];[Countries]ID;=;2)
 [Countries]Name:="Espana"

@@ -9,6 +9,7 @@
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "lang/values/value_kinds.h"
 #include "platform/draw/draw_screen.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/screen/window_help.h"
@@ -51,7 +52,8 @@ void VFormObject_TextEntry::LoadEditText(bool selectAll) {
   LoadFrameText(true);
   HasValueChanged(true);
   if (!selectAll || frame.GetMask().IsTemplate()) return;  // a template begins at its first place
-  if (!frame.GetOption(kTextMultiLine)) return frame.SelectAll();
+  // What is typed takes the place of a number or date, however high the field is.
+  if (!frame.GetOption(kTextMultiLine) || !IsTextType(GetValueType())) return frame.SelectAll();
 
   // One key must not wipe out a long text. The user goes on at its end, if that shows.
   VText text;
