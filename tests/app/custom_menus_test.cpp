@@ -123,6 +123,43 @@ data 2 from things.csv
   EXPECT_EQ(records.find("(\"gone\")"), records.npos) << records;
 }
 
+// Held for a moment, it would raise all prices many times.
+TEST(CustomMenus, AKeyThatIsHeldRunsItsMethodOnce) {
+  WriteFile("Note.txt", kNote);
+  WriteFile("Add.txt", "Create record([Things])\n[Things]Name:=\"added\"\nSave record([Things])\n");
+  WriteFile("Open.txt", "Repeat\nAdd record([Things])\nUntil (OK=0)\n");
+  WriteFile("Entry.form", "form \"Entry\"\nfield Name at 20,20 200x22\n"
+                          "button bBack \"Back\" at 20,90 74x20 action=cancel key=esc\n"
+                          "default bOK \"OK\" at 120,90 74x20 action=accept\n");
+  ServerProcess server(std::string(kTables) + R"(
+form 2 "Entry" input from Entry.form
+method "Add" from Add.txt
+method "Open" from Open.txt
+menubar 1
+  menu "Work"
+    item "Add" method "Add" key R
+    item "Open" method "Open" key O
+    item "Quit" key Q action 27
+)");
+  ExpectCleanRun(server, R"(
+    wait "Custom Menus"
+    key cmd+r 5
+    idle 30
+    key cmd+o
+    wait obj "Name"
+    type "typed"
+    key enter 5                    # nor is the next record accepted
+    idle 30
+    key escape
+    idle 10
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string records = server.Dump();
+  EXPECT_NE(records.find("0 (\"added\")\n1 (\"typed\")"), records.npos) << records;
+  EXPECT_EQ(records.find("\n2 ("), records.npos) << records;
+}
+
 // Methods take the number of an item for an element of their array.
 TEST(CustomMenus, CountItemsWithoutTextThatMethodsAddOneByOne) {
   WriteFile("Note.txt", kNote);

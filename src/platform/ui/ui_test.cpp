@@ -14,7 +14,7 @@
 //   press "Title" 40 60, move ..., release                 single events
 //   wheel -3               lines; positive is up
 //   drag "Title" 20 20 200 80 [steps 8] [opt]              with the button down
-//   key cmd+c, type "text"
+//   key cmd+c [30], type "text"         the key is held, and comes so many times more
 //   menu "File" "Open", menu 1400 3                        the next MenuSelect answers it
 //   popup "Item", popup 3                                  answers the menu that is open
 //   alert 1, file "/path", color, image, page, print cancel  answers the next platform dialog
@@ -294,9 +294,13 @@ void PostKey(uint8_t keyCode, std::u16string text) {
   HostPostInput({.kind = HostInputKind::kKeyDown, .keyCode = keyCode, .text = std::move(text)});
 }
 
-void AddKey(uint8_t keyCode, std::u16string text, uint16_t modifiers) {
+void AddKey(uint8_t keyCode, std::u16string text, uint16_t modifiers, int repeats) {
   AddModifiers(modifiers);
   AddAction("key", [=] { PostKey(keyCode, text); });
+  for (int i = 0; i < repeats; ++i)
+    AddAction("key held", [=] {
+      HostPostInput({.kind = HostInputKind::kKeyRepeat, .keyCode = keyCode, .text = text});
+    });
   AddAction("key up", [=] {
     HostPostInput({.kind = HostInputKind::kKeyUp, .keyCode = keyCode, .text = text});
   });
@@ -526,7 +530,11 @@ const std::map<std::string, Command, std::less<>>& Commands() {
            HostPostInput(std::move(drop));
          });
        }},
-      {"key", [](Words& w) { UiKey(w.Next()); }},
+      {"key",
+       [](Words& w) {
+         const std::string key = w.Next();
+         UiKey(key, w.Number());
+       }},
       {"type", [](Words& w) { UiType(w.Next()); }},
       {"menu",
        [](Words& w) {
@@ -645,7 +653,7 @@ void UiWheel(int lines, bool horizontal) {
   });
 }
 
-void UiKey(std::string_view key) {
+void UiKey(std::string_view key, int repeats) {
   uint16_t modifiers = 0;
   for (size_t plus; (plus = key.find('+')) != key.npos && plus + 1 < key.size();) {
     modifiers |= ModifierNamed(key.substr(0, plus));
@@ -655,7 +663,7 @@ void UiKey(std::string_view key) {
   char16_t character;
   if (!FindKey(key, keyCode, character, modifiers))
     return Fail("there is no key \"" + std::string(key) + "\"");
-  AddKey(keyCode, {character}, modifiers);
+  AddKey(keyCode, {character}, modifiers, repeats);
 }
 
 void UiType(std::string_view text) {
@@ -665,7 +673,7 @@ void UiType(std::string_view text) {
     char16_t typed;
     const char byte = static_cast<char>(character);
     if (character < 0x80 && FindKey({&byte, 1}, keyCode, typed, modifiers))
-      AddKey(keyCode, {typed}, modifiers);
+      AddKey(keyCode, {typed}, modifiers, 0);
     else
       AddAction("type", [character] {
         HostPostInput({.kind = HostInputKind::kText, .text = {character}});

@@ -20,7 +20,7 @@ void UiClick(WindowRef window, Point local, uint16_t modifiers = 0, int clicks =
 void UiMove(Point to);
 void UiDrag(Point from, Point to, uint16_t modifiers = 0, int steps = 4);
 void UiWheel(int lines, bool horizontal = false);
-void UiKey(std::string_view key);    // "a", "return", "cmd+shift+c"
+void UiKey(std::string_view key, int repeats = 0);  // "a", "return", "cmd+shift+c"
 void UiType(std::string_view text);  // UTF-8
 void UiMenu(std::string_view title, std::string_view item);
 void UiPopup(std::string_view item);  // answers the menu that is open; empty: none

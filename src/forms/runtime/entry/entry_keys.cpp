@@ -13,6 +13,7 @@
 #include "platform/ui/keyboard_layouts.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
+#include "shell/menu_bar.h"
 #include "shell/save_question.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/display_settings.h"
@@ -97,6 +98,11 @@ EventRecord AsEnter(saisierec& entry, const EventRecord& event) {
   return key;
 }
 
+// Held, the key presses no button again, and accepts no record that has opened meanwhile.
+bool ActsOnce(saisierec& entry, const EventRecord& event) {
+  return HasOwnUse(entry, event) || PressesButton(entry, AsEnter(entry, event));
+}
+
 // Who sees the ring around "Cancel" must not get "OK". With the command key it is the default
 // button wherever the focus is.
 VFormObject* FindShortcutTarget(saisierec& entry, const EventRecord& event) {
@@ -133,7 +139,11 @@ void TypeKey(saisierec& entry, const EventRecord& event) {
 bool DoMenuKey(saisierec& entry, const EventRecord& event) {
   const int32_t command = event.modifiers & kCommandModifier ? MenuEvent(&event) : 0;
   if (MenuOfCommand(command) == 0) return false;
-  entry.menus.MenuCommand(command);
+  // A key that is held goes on undoing and pasting, but runs a method once.
+  if (event.what == kAutoKey && !IsEditMenu(MenuOfCommand(command)))
+    ProcHiliteMenu(0);
+  else
+    entry.menus.MenuCommand(command);
   return true;
 }
 
@@ -229,6 +239,7 @@ void RecordEntryDoKeyDown(saisierec& entry, const EventRecord& event) {
   }
   if (OfferKeyToPluginArea(entry.GetCurrentObject(), event)) return entry.FocusChanged();
   if (HelpKeyFilter(entry, event)) return;
+  if (event.what == kAutoKey && ActsOnce(entry, event)) return;
   const WindowRef front = GetFrontProcessWindow();
   const bool isBehind = front && front != entry.GetEntryWindow();
   if (!isBehind && (GivesUpRow(entry, event) || !MayCancelByKey(entry, event)))

@@ -150,8 +150,7 @@ void HandleEvent(const EventRecord& event) {
   if (DispatchEventToDialogs(event)) return;
   switch (event.what) {
     case kMouseDown: return HandleMouseDown(event);
-    case kKeyDown:
-    case kAutoKey: return HandleKey(event);
+    case kKeyDown: return HandleKey(event);  // held, it runs its method no second time
     case kUpdateEvent:
     case kActivateEvent:
     case kWindowActivation: {

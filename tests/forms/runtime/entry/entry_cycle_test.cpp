@@ -9,6 +9,7 @@
 #include "forms/runtime/entry/standard_actions.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/record_locks.h"
+#include "platform/ui/key_codes.h"
 #include "shell/menus/database_menus.h"
 #include "shell/save_question.h"
 #include "shell/session.h"
@@ -128,6 +129,17 @@ TEST_F(EntryCycleTest, WhatIsTypedStaysWhenTheFormDrawsAgain) {
   entry->window.DrawNow();
   Type("y");
   EXPECT_EQ(EditedText(), "xy");
+}
+
+// Held a little longer, the key would store one empty record after the other.
+TEST_F(EntryCycleTest, AKeyThatIsHeldAcceptsNoFurtherRecord) {
+  Open(0, nullptr, kPeople);
+  EventRecord enter{.what = kAutoKey, .message = kKeyEnter << 8 | kEnterCharacter};
+  RecordEntryHandleEvent(*entry, enter);
+  EXPECT_FALSE(entry->entryDone);
+  enter.what = kKeyDown;
+  RecordEntryHandleEvent(*entry, enter);
+  EXPECT_TRUE(entry->entryDone);
 }
 
 TEST_F(EntryCycleTest, ANewRecordNeedsItsMandatoryFields) {
