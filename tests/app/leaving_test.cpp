@@ -164,7 +164,7 @@ TEST_F(LeavingTest, QuittingLetsAMethodFinishItsWork) {
   }
 }
 
-// So does what the user has started himself. Nobody sees any more what it would print.
+// So does what the user has started himself, also when it prints.
 TEST_F(LeavingTest, QuittingLetsAButtonFinishItsWork) {
   const std::string pressed = ScriptFile("pressed.png");
   const auto store = [](const char* number) {
@@ -188,7 +188,7 @@ TEST_F(LeavingTest, QuittingLetsAButtonFinishItsWork) {
     png pressed.png
   )steps");
   EXPECT_TRUE(Has(server, "777"));
-  EXPECT_FALSE(Has(server, "888"));
+  EXPECT_TRUE(Has(server, "888"));
 }
 
 // Not even while the exit method works.
