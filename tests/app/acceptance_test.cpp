@@ -162,7 +162,8 @@ TEST(Acceptance, ALostServerIsReportedOnce) {
 }
 
 // He is asked about what he has typed, though the program still waits for the answer. Who asks too
-// early needn't ask again.
+// early needn't ask again. On a busy machine the program may have asked for a sign of life before he
+// presses OK, and finds no rest any more.
 TEST(Acceptance, AUserCanQuitWhileTheServerIsSilent) {
   for (const std::string ticks : {"400", "150"}) {
     SampleServer server;
@@ -171,6 +172,7 @@ TEST(Acceptance, AUserCanQuitWhileTheServerIsSilent) {
       click obj "Name" 1 x2
       click obj "Name"
       type "North"
+      restless
       pause
       click obj "bOK"
       quit )" + ticks + R"(
