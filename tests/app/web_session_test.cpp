@@ -257,19 +257,16 @@ TEST_F(WebSessionTest, MethodsGoOnWithTheCompanyFromBeforeARefusedOne) {
       << "Query([People];[People]ID;=;13)\nModify record([People])\n"
          "Send HTML text(\"OK \"+Number to text(OK))\n";
   std::ofstream(TestHomeFolder() + "/forms/people-entry.form", std::ios::app)
-      << "field Hours at 210,85 130x20\n"
-         "method Name <<\nIf (Form event=20)\nSet enterable([People]Company;False)\nEnd if\n>>\n"
+      << "method Name <<\nIf (Form event=20)\n[Companies]Phone:=\"4711\"\n"
+         "Set enterable([People]Company;False)\nEnd if\n>>\n"
          "method Company <<\nIf ((Form event=20) & ([People]Company=8))\n"
-         "Override form event([People]Company)\nEnd if\n>>\n"
-         "method Hours <<\nIf (Form event=20)\n[Companies]Phone:=\"4711\"\nEnd if\n>>\n";
+         "Override form event([People]Company)\nEnd if\n>>\n";
   ServerProcess server(text);
   Serve(server, [&](pid_t) {
     const WebReply person =
         Post(fPort, ActionOf(Open("/ZvMETHOD/Person")), "ZvField-2-2=8&ZvVar.bOK=OK");
-    EXPECT_EQ(
-        Post(fPort, ActionOf(person), "ZvField-2-3=Bo&ZvField-2-2=8&ZvField-2-5=9&ZvVar.bOK=OK")
-            .body,
-        "OK 1");
+    EXPECT_EQ(Post(fPort, ActionOf(person), "ZvField-2-3=Bo&ZvField-2-2=8&ZvVar.bOK=OK").body,
+              "OK 1");
   });
   server.Stop();
   const std::string dump = server.Dump();

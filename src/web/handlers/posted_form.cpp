@@ -74,12 +74,13 @@ class PostedForm {
                          : object.GetKind() == kActiveObject ? ApplyVariable(object)
                                                              : true;
     std::erase_if(fRefused, [&](const ObjectGuard& one) { return !one || one.get() == &object; });
-    // The form would go on with the record to which the refused number has led.
-    if (isTaken && guard && wasRefused && (object.IsHidden() || !MayEnter(object)))
-      std::ignore = FollowRelationAfterEntry(object);
     if (isTaken || !guard) return isTaken;
     const bool hasChanged = HeldText(object) != textBefore;
-    if (hasChanged) object.SetValue(before, true);
+    if (hasChanged) {
+      object.SetValue(before, true);
+      // The form would go on with the record to which the refused number has led.
+      std::ignore = FollowRelationAfterEntry(object);
+    }
     if (hasChanged || wasRefused) fRefused.push_back(guard);
     return false;
   }
