@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <future>
@@ -94,17 +93,19 @@ TEST_F(WebServerTest, PublishesTheDatabase) {
   EXPECT_NE(server.Dump().find("7, \"<b>\"\"Zo\xC3\xAB\"\" & [x]</b>\""), std::string::npos);
 }
 
-// As when somebody asks for it while it is being saved.
-TEST_F(WebServerTest, KeepsNoPageThatChangesWithinTheSecond) {
+// As when somebody asks for it while it is being saved. Browsers would ask again by its date.
+TEST_F(WebServerTest, KeepsNoFileThatChangesWithinTheSecond) {
+  const auto thisSecond =  // however long the test takes
+      std::filesystem::file_time_type::clock::now() + std::chrono::hours(1);
   Serve(ServerProcess(Sample("resource 'wpgo' -101 hex 00000001\n")), [&](pid_t) {
-    const std::string page = WebFolder() + "/news.shtml";
-    const auto second =
-        std::chrono::floor<std::chrono::seconds>(std::filesystem::file_time_type::clock::now());
-    for (const char* text : {"half", "the whole page"}) {
-      std::ofstream(page) << text;
-      std::filesystem::last_write_time(page, second + std::chrono::milliseconds(std::strlen(text)));
-      EXPECT_EQ(Get(fPort, "/news.shtml").body, text);
-    }
+    for (const char* name : {"/news.shtml", "/sign.gif"})
+      for (const char* text : {"half", "the whole file"}) {
+        std::ofstream(WebFolder() + name) << text;
+        std::filesystem::last_write_time(WebFolder() + name, thisSecond);
+        const WebReply reply = Get(fPort, name);
+        EXPECT_EQ(reply.body, text) << name;
+        EXPECT_EQ(reply.Field("Last-Modified"), "") << name;
+      }
   });
 }
 

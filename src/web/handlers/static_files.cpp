@@ -48,10 +48,10 @@ std::string TypeWithSet(std::string_view type, std::string_view bytes) {
 
 // False: the browser has it already.
 bool BeginFileReply(std::string_view type, int64_t modified) {
-  const int64_t seconds = modified / 1000000000;
   VHTTPHeader& reply = CurrentWebContext()->reply;
-  reply.SetField("Last-Modified", FormatHttpDateOf(seconds), FieldUse::kReplace);
-  if (IsUnchangedSince(seconds)) return false;
+  if (IsSettledFile(modified))
+    reply.SetField("Last-Modified", FormatHttpDateOf(modified), FieldUse::kReplace);
+  if (IsUnchangedSince(modified)) return false;
   if (!type.empty()) reply.SetField("Content-Type", type, FieldUse::kKeep);
   return true;
 }

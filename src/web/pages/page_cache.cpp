@@ -1,6 +1,7 @@
 #include "web/pages/page_cache.h"
 
 #include <algorithm>
+#include <ctime>
 #include <utility>
 
 #include "web/server/web_settings.h"
@@ -13,6 +14,8 @@ int32_t WantedCapacity() { return gWebSettings.usesCache ? gWebSettings.cacheSiz
 bool HasMoreHits(const CachedPage& entry, int32_t hits) { return entry->hits >= hits; }
 
 }  // namespace
+
+bool IsSettledFile(int64_t modified) { return std::time(nullptr) > modified + 1; }
 
 int64_t WebPageCache::SizeOf(const WebCacheEntry& entry) {
   constexpr int64_t kOverhead = 293;
@@ -79,7 +82,7 @@ bool WebPageCache::MakeRoom(int64_t size) {
 }
 
 void WebPageCache::Store(WebCacheEntry entry) {
-  if (fCapacity == 0 || entry.key.empty()) return;
+  if (fCapacity == 0 || entry.key.empty() || !IsSettledFile(entry.modified)) return;
   if (const auto old = fByKey.find(entry.key); old != fByKey.end()) {
     entry.hits = old->second->hits;
     RemoveAt(IndexOf(old->second));

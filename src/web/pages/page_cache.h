@@ -14,10 +14,14 @@ struct WebCacheEntry {
   std::string key;   // which file, see WebFile
   std::string name;  // as statistics show it
   std::string data;
-  int64_t modified = 0;    // of the file when it was read, see WebFile
+  int64_t modified = 0;    // of the file when it was read
   uint32_t lastCheck = 0;  // ticks, when the file was last looked at
   int32_t hits = 1;
 };
+
+// Nobody who has the file, if only half of it, could tell it from what is written into it within
+// the same second. `modified`: universal seconds since 1970.
+bool IsSettledFile(int64_t modified);
 
 // Who reads an entry keeps it: it may leave the cache meanwhile.
 using CachedPage = std::shared_ptr<WebCacheEntry>;
@@ -31,7 +35,7 @@ class WebPageCache {
   // Null: it isn't there. Counts as a hit.
   CachedPage Lookup(std::string_view key);
   bool Has(std::string_view key) const { return fByKey.contains(std::string(key)); }
-  // Takes the place, and the hits, of one with the same key.
+  // Takes the place, and the hits, of one with the same key. One that isn't settled isn't kept.
   void Store(WebCacheEntry entry);
   void Remove(std::string_view key);
   int32_t FreeAll();  // switches it off; answers the bytes

@@ -196,7 +196,7 @@ bool WebFile::Open(const std::string& path) {
   if (fDescriptor < 0 || fstat(fDescriptor, &status) != 0 || !S_ISREG(status.st_mode)) return false;
   fIdentity = {status.st_dev, status.st_ino};
   fSize = status.st_size;
-  fModified = status.st_mtim.tv_sec * int64_t{1000000000} + status.st_mtim.tv_nsec;
+  fModified = status.st_mtime;
   return true;
 }
 

@@ -23,8 +23,7 @@ class WebFile {
   const std::string& Path() const { return fPath; }  // on disk, without links
   std::string_view Name() const;
   int64_t Size() const { return fSize; }
-  // Universal nanoseconds since 1970: a page may change twice in a second.
-  int64_t Modified() const { return fModified; }
+  int64_t Modified() const { return fModified; }  // universal seconds since 1970
 
   // What is left, at most so many bytes. False: it can't be read.
   bool Read(std::string& bytes, size_t most);
