@@ -274,7 +274,8 @@ key cmd+q
             "2 3 33 25 4 dc 0 2 3 1 cNewhNew 2 2 3 2 1 ");
 }
 
-// A timer fills all arrays anew: each time one comes above, and each wait is what the next one's was.
+// A timer fills all arrays anew: each time one comes above,
+// and each wait is what the next one's was.
 TEST(ListBox, KeepsWhatIsTypedWhileATimerMovesTheRows) {
   std::string text = PrepareSample();
   std::ofstream(TestHomeFolder() + "/forms/waiting.form") << R"(form "Waiting"

@@ -131,7 +131,8 @@ void PushRecord(CommandParams& params) {
 }
 
 // Where the user has highlighted others, a loop would wait without end for its records to go. One
-// that couldn't be read looks empty, which may be why the method deletes it: the next call does.
+// that couldn't be read looks empty, which may be why the method deletes it. That is refused once:
+// loops that delete whatever they find come to their end.
 void DeleteRecord(CommandParams& params) {
   TableState* state = ReadArguments(params).state;
   if (!state) return;

@@ -3,7 +3,6 @@
 #include <ctime>
 
 #include <algorithm>
-#include <utility>
 
 namespace zv {
 namespace {
@@ -46,8 +45,7 @@ timespec WallTime() {
 }
 
 tm LocalTime(time_t seconds) {
-  static time_t lastLook = 0;
-  if (std::exchange(lastLook, seconds) != seconds) tzset();  // the machine may have another zone now
+  tzset();  // the machine may have another zone now
   tm local{};
   localtime_r(&seconds, &local);
   return local;

@@ -290,7 +290,8 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
     Run(fEntry, methods);
     return;
   }
-  TableSet open = TablesBeingEntered();
+  const TableSet entered = TablesBeingEntered();
+  TableSet open = entered;
   open.Add(state->table);
   const std::vector<FoundRecord> found = ListFound(open);
   const uint32_t stored = SerialOfStoredValues(fEntry.GetRecordBuffer());
@@ -301,7 +302,7 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   int16_t earlierError = 0;
   {
     const uint32_t changes = CountRecordChanges();
-    RecordsDuringMethods records(fEntry, *state, TablesBeingEntered());
+    RecordsDuringMethods records(fEntry, *state, entered);
     const bool isDone = Run(fEntry, [&] {
       methods();
       records.KeepChangesPastOpenOnes();

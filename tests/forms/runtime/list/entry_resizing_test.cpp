@@ -22,6 +22,13 @@ Alert("form")
 >>
 )");
   }
+  void OpenList() {
+    entry = std::make_unique<saisierec_list>(GetTable(kPeople));
+    entry->formIndex = 1;
+    entry->showScrollBars = true;
+    entry->SetWindow(std::make_unique<VFormWindow>(window));
+    RecordEntrySendMessage(*entry, kFormOpened);
+  }
   void Resize(int16_t width, int16_t height) {
     SizeWindow(window, width, height, true);
     RecordEntrySendMessage(*entry, kFormIdle);
@@ -131,11 +138,7 @@ TEST_F(EntryResizingTest, TheLastColumnOfAListScrollsOutOfTheScrollBar) {
 markers header 0 detail 20 break 20 footer 20
 field Name at 0,0 400x18
 )");
-  entry = std::make_unique<saisierec_list>(GetTable(kPeople));
-  entry->formIndex = 1;
-  entry->showScrollBars = true;
-  entry->SetWindow(std::make_unique<VFormWindow>(window));
-  RecordEntrySendMessage(*entry, kFormOpened);
+  OpenList();
   for (const int16_t width : {250, 410}) {
     Resize(width, 200);
     EXPECT_EQ(entry->GetMaxScrollH(), 400 - entry->GetVisibleWidth()) << width;
@@ -149,11 +152,7 @@ markers header 0 detail 20 break 20 footer 50
 field Name at 0,0 400x18
 button bGo "Go" at 310,25 70x20 h=move
 )");
-  entry = std::make_unique<saisierec_list>(GetTable(kPeople));
-  entry->formIndex = 1;
-  entry->showScrollBars = true;
-  entry->SetWindow(std::make_unique<VFormWindow>(window));
-  RecordEntrySendMessage(*entry, kFormOpened);
+  OpenList();
   Resize(250, 200);
   EXPECT_EQ(Place("Name"), "{ 0, 0, 400, 18 }");
   EXPECT_EQ(Place("bGo"), "{ 145, 25, 215, 45 }");
