@@ -567,8 +567,9 @@ TEST(UserEnvironment, EntersRowsInPlaceAlsoWhereARecordHasNoNumber) {
   EXPECT_TRUE(Has(server.Dump(), "(8, \"Avila\")"));
 }
 
-// Each has one at most, and a lost one belongs to nobody.
-TEST(UserEnvironment, EntersRowsInPlaceThatBelongToTheFormAlone) {
+// To Ann, by the list in her form. A lost one has neither a person nor a locker.
+void AddPass(const std::string& person, const std::string& locker, const std::string& typing,
+             const std::string& added) {
   const std::string home = TestHomeFolder() + "/";
   std::ofstream(home + "person.form")
       << "form \"Entry\"\nfield Name at 10,10 120x22\n"
@@ -577,27 +578,52 @@ TEST(UserEnvironment, EntersRowsInPlaceThatBelongToTheFormAlone) {
   std::ofstream(home + "passes.form")
       << "form \"List\"\nmarkers header 0 detail 20 break 20 footer "
          "20\nfield Code at 6,2 160x16\n";
+  std::ofstream(home + "pass.form")
+      << "form \"Entry\"\nfield Code at 10,10 120x22\nfield Locker at 10,40 120x22\n"
+         "button bAdd \"Add\" at 10,70 70x20 action=accept\n"
+         "button bCancel \"Cancel\" at 90,70 70x20 action=cancel key=esc\n";
   std::ofstream(home + "people.csv") << "ID,Name\n1,Ann\n";
   std::ofstream(home + "passes.csv") << "Person,Code\n0,lost\n";
+  std::ofstream(home + "lockers.csv") << "ID\n6\n";
   ServerProcess server(
       "database \"Passes\"\nstart user\ntable 1 \"People\"\n  field 1 \"ID\" longint unique\n"
-      "  field 2 \"Name\" alpha 20\ntable 2 \"Passes\"\n"
-      "  field 1 \"Person\" longint unique -> 1.1 auto-one auto-many copy\n"
-      "  field 2 \"Code\" alpha 20\nform 1 \"Entry\" input from person.form\n"
-      "form 2 \"List\" output from passes.form\nuser 1 \"Designer\" window 24 72 560 400\n"
-      "user 2 \"Administrator\"\ndata 1 from people.csv\ndata 2 from passes.csv\n");
+      "  field 2 \"Name\" alpha 20\ntable 2 \"Passes\"\n  field 1 \"Person\" longint" +
+      person + " -> 1.1 auto-one auto-many copy\n  field 2 \"Code\" alpha 20\n" +
+      "  field 3 \"Locker\" longint" + locker +
+      "\ntable 3 \"Lockers\"\n  field 1 \"ID\" longint unique\n"
+      "form 1 \"Entry\" input from person.form\nform 2 \"List\" output from passes.form\n"
+      "form 2 \"Entry\" input from pass.form\n"
+      "user 1 \"Designer\" window 24 72 560 400\nuser 2 \"Administrator\"\n"
+      "data 1 from people.csv\ndata 2 from passes.csv\ndata 3 from lockers.csv\n");
   ExpectCleanRun(server, R"(
     click "People: 1 of 1" 60 30 x2
     wait obj "bFine"
     menu "Records" "Add Row"
     idle 10
     type "X1"
+  )" + typing + R"(
     click obj "bFine"
     gone obj "bFine"
     key cmd+q
   )");
   server.Stop();
-  EXPECT_TRUE(Has(server.Dump(), "(1, \"X1\")"));
+  EXPECT_TRUE(Has(server.Dump(), added));
+}
+
+TEST(UserEnvironment, EntersRowsInPlaceThatBelongToTheFormAlone) {
+  AddPass(" unique", "", "", "(1, \"X1\", 0)");
+}
+
+TEST(UserEnvironment, AsksForTheUniqueNumberOfARowThatOnlyAnotherFormWouldFill) {
+  AddPass("", " unique -> 3.1 copy", R"(
+    key tab
+    type "6"
+    click obj "bAdd"
+    idle 10
+    key escape
+    wait obj "bFine"
+  )",
+          "(1, \"X1\", 6)");
 }
 
 // Firms ("ID,Name" lines) in a list whose form is the text.

@@ -66,12 +66,14 @@ bool HasDefaultInRow(VFormListContext& list, int16_t table, int16_t field) {
 }
 
 // A new row is stored at once, and no two records may lack a unique name or number: a colleague is
-// still typing his, or has left a row without it.
-bool IsEmptyRowTaken(VFormListContext& list, TableDefinition table) {
+// still typing his, or has left a row without it. `form`: the table of the form around, which gives
+// its own to its rows.
+bool IsEmptyRowTaken(VFormListContext& list, TableDefinition table, TableDefinition form) {
   for (int16_t field = 1; field <= table.FieldCount(); ++field) {
     const FieldRecord& properties = table.Field(field);
     const int16_t index = GetFieldIndexRef(table, field);
-    const bool isOfForm = list.GetOwner() && properties.relationFlags & kRelationFillsNewRecords;
+    const bool isOfForm = form && properties.related.table == form->number &&
+                          properties.relationFlags & kRelationFillsNewRecords;
     if (!(properties.attributes & kFieldUnique) || index < 0 || isOfForm ||
         HasDefaultInRow(list, table->number, field))
       continue;
@@ -328,7 +330,8 @@ bool VFormListContext::AddRowInPlace() {
                             MayAccessRecords(table, RecordAccess::kCreate) &&
                             !MayAccessRecords(table, RecordAccess::kModify);
   if (gBrowserHost.ShowsForms() || isFilledOnce || !FirstEnterableInRow(CountRecords()) ||
-      (!records->AreSubrecords() && IsEmptyRowTaken(*this, zv::GetTable(table))))
+      (!records->AreSubrecords() &&
+       IsEmptyRowTaken(*this, zv::GetTable(table), TableOfFormAround())))
     return OpenNewRecord(kFirstPage);
   if (!StartOwnTransaction()) return false;
   RecordIdentity added;
