@@ -128,9 +128,10 @@ TEST(CustomMenus, AKeyThatIsHeldRunsItsMethodOnce) {
   WriteFile("Note.txt", kNote);
   WriteFile("Add.txt", "Create record([Things])\n[Things]Name:=\"added\"\nSave record([Things])\n");
   WriteFile("Open.txt", "Repeat\nAdd record([Things])\nUntil (OK=0)\n");
-  WriteFile("Entry.form", "form \"Entry\"\nfield Name at 20,20 200x22\n"
-                          "button bBack \"Back\" at 20,90 74x20 action=cancel key=esc\n"
-                          "default bOK \"OK\" at 120,90 74x20 action=accept\n");
+  WriteFile("Entry.form",
+            "form \"Entry\"\nfield Name at 20,20 200x22\n"
+            "button bBack \"Back\" at 20,90 74x20 action=cancel key=esc\n"
+            "default bOK \"OK\" at 120,90 74x20 action=accept\n");
   ServerProcess server(std::string(kTables) + R"(
 form 2 "Entry" input from Entry.form
 method "Add" from Add.txt
@@ -158,6 +159,62 @@ menubar 1
   const std::string records = server.Dump();
   EXPECT_NE(records.find("0 (\"added\")\n1 (\"typed\")"), records.npos) << records;
   EXPECT_EQ(records.find("\n2 ("), records.npos) << records;
+}
+
+TEST(CustomMenus, AKeyThatIsHeldInAListOrOnAButtonRunsItsMethodOnce) {
+  WriteFile("Note.txt", kNote);
+  WriteFile("Add.txt", "Note(\"by menu\")\n");
+  WriteFile("List.form",
+            "form \"List\"\nmarkers header 0 detail 20 break 20 footer 20\n"
+            "field Name at 6,2 100x16 readonly\n");
+  WriteFile("Entry.form", R"(form "Entry"
+field Name at 20,20 200x22
+button bNote "Note" at 20,60 74x20 tab
+button bNext "Next" at 120,60 74x20 action=3 key=cmd+right
+default bOK "OK" at 120,90 74x20 action=accept
+method bNote <<
+Note("by button")
+>>
+)");
+  WriteFile("things.csv", "Name\none\ntwo\nthree\n");
+  std::string text(kTables);
+  text.replace(text.find("start menus"), 11, "start user");
+  ServerProcess server(text + R"(
+method "Add" from Add.txt
+menubar 1
+  menu "Work"
+    item "Add" method "Add" key E
+form 2 "List" output menubar 1 from List.form
+form 2 "Entry" input from Entry.form
+data 2 from things.csv
+)");
+  ExpectCleanRun(server, R"(
+    wait "Notes"
+    click "Tables" 60 32
+    wait "Things"
+    key cmd+e 5
+    idle 30
+    click obj "Name" 1
+    key return 5
+    wait obj "bNote"
+    click obj "bNote"
+    key space 5
+    idle 30
+    key cmd+right 1                # goes on to the third record
+    idle 10
+    click obj "Name"
+    key cmd+a
+    type "last"
+    click obj "bOK"
+    idle 10
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string records = server.Dump();
+  EXPECT_NE(records.find("0 (\"by menu\")\n1 (\"by button\")\n2 (\"by button\")\n"), records.npos)
+      << records;
+  EXPECT_EQ(records.find("\n3 (\"by"), records.npos) << records;
+  EXPECT_NE(records.find("2 (\"last\")"), records.npos) << records;
 }
 
 // Methods take the number of an item for an element of their array.

@@ -321,5 +321,29 @@ button bOK "OK" at 10,80 90x20 action=accept
   EXPECT_TRUE(Has(dump, "\"5550003\", 7,")) << dump;
 }
 
+// Who presses Return there wants to go on.
+TEST(EntryCommands, KeepADateInAHighFieldWhenReturnIsPressed) {
+  const std::string dump = RunInSample(
+      "Declare date(vDay)\nvDay:=Text to date(\"1/2/03\")\n"
+      "Form dialog([Companies];\"Try\")\n"
+      "Query([Companies];[Companies]ID;=;3)\n"
+      "If (vDay=Text to date(\"1/2/03\"))\n[Companies]Notes:=\"kept\"\nEnd if\n"
+      "Save record([Companies])\n",
+      R"(
+    key tab
+    key return
+    click obj "bOK"
+    idle 30
+)",
+      R"(form "Try"
+text - "First:" at 10,12 50x17
+entry vFirst at 70,10 90x20
+text - "Day:" at 10,42 50x17
+entry vDay at 70,40 90x40
+default bOK "OK" at 10,90 90x20 action=accept
+)");
+  EXPECT_TRUE(Has(dump, "\"kept\""));
+}
+
 }  // namespace
 }  // namespace zv

@@ -25,6 +25,7 @@ void VFormObject_Button::DrawValue(VPainter*, bool) {
 }
 
 void VFormObject_Button::KeyDown(const EventRecord& event) {
+  if (event.what == kAutoKey) return;  // held, it presses no second time
   ScrollIntoView();
   if (KeyOf(event) == ' ' || KeyOf(event) == kReturnCharacter) PerformClick(event);
 }

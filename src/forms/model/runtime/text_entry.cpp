@@ -278,7 +278,9 @@ KeyResult VFormObject_TextEntry::ApplyKey(const EventRecord& event, uint8_t key)
 
 std::bitset<256> VFormObject_TextEntry::GetKeySet() {
   std::bitset<256> keys = VFormObject::GetKeySet();
-  if (TextFrame() && TextFrame()->GetOption(kTextMultiLine) &&
+  const uint8_t type = GetValueType();
+  const bool hasOneLine = IsAnyNumber(type) || type == kZvDate;  // Return would wipe it out
+  if (TextFrame() && TextFrame()->GetOption(kTextMultiLine) && !hasOneLine &&
       (Active() || FieldTypeOf() == kTextField))
     keys.reset(kReturnCharacter).reset(kEnterCharacter);
   return keys;

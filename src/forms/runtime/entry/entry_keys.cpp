@@ -98,9 +98,19 @@ EventRecord AsEnter(saisierec& entry, const EventRecord& event) {
   return key;
 }
 
-// Held, the key presses no button again, and accepts no record that has opened meanwhile.
+bool IsForBrowsing(const VFormObject* object) {
+  const auto* button = dynamic_cast<const VFormObject_Control*>(object);
+  const uint8_t action = button ? button->GetStandardAction() : uint8_t{0};
+  return action == kNextRecordAction || action == kPreviousRecordAction ||
+         action == kNextPageAction || action == kPreviousPageAction;
+}
+
+// Held, the key presses no button again but those for browsing, and accepts no record that has
+// opened meanwhile.
 bool ActsOnce(saisierec& entry, const EventRecord& event) {
-  return HasOwnUse(entry, event) || PressesButton(entry, AsEnter(entry, event));
+  const EventRecord key = AsEnter(entry, event);
+  if (IsForBrowsing(FindTargetOfKey(entry, key))) return false;
+  return HasOwnUse(entry, event) || PressesButton(entry, key);
 }
 
 // Who sees the ring around "Cancel" must not get "OK". With the command key it is the default

@@ -123,7 +123,11 @@ void TypeIntoList(VUserModeFormContext& list, const EventRecord& event) {
 void HandleKey(const EventRecord& event) {
   if (event.modifiers & kCommandModifier) {
     TableListEvent(event);
-    if (const int32_t command = MenuEvent(&event)) return UserEnvironmentMenuCommand(command);
+    const int32_t command = MenuEvent(&event);
+    // Held, it runs its method no second time.
+    if (command != 0 && event.what == kAutoKey && !IsEditMenu(MenuOfCommand(command)))
+      return ProcHiliteMenu(0);
+    if (command != 0) return UserEnvironmentMenuCommand(command);
   }
   if (VUserModeFormContext* list = GetUserList()) TypeIntoList(*list, event);
 }
