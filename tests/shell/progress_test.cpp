@@ -2,6 +2,8 @@
 
 #include "forms/look/look_manager.h"
 #include "lang/interp/process/running_code.h"
+#include "lang/interp/process/task_user.h"
+#include "lang/interp/run/method_frame.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
@@ -89,11 +91,14 @@ TEST_F(ProgressTest, ShowsMethodsThatWorkWithoutLookingAtEvents) {
     EndMethodProgress();
     EXPECT_FALSE(IsShown());
 
+    MethodFrame method({});
+    method.Begin(*CurrentTaskUser(), {});
     BeginMethodProgress("Import");
     PostProcessMessage(gProcesses.Current(), kQuitMessage);
-    EXPECT_FALSE(runFor(50));  // it might be done soon
-    EXPECT_TRUE(runFor(600));
+    EXPECT_FALSE(runFor(550));  // it might be done soon
+    EXPECT_TRUE(runFor(100));
     EndMethodProgress();
+    method.Leave();
   });
 }
 
