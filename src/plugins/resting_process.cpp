@@ -5,7 +5,6 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_host.h"
 #include "platform/base/clock.h"
-#include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/common_commands.h"
 #include "shell/dialogs.h"
@@ -26,8 +25,8 @@ void HandleEvent(const EventRecord& event) {
   WindowRef window = nullptr;
   if (event.what == kMouseDown && FindWindow(event.where, &window) == kInMenuBar)
     DoCommand(DoMenuSelect(event));
-  else if (event.what == kKeyDown && event.modifiers & kCommandModifier)
-    DoCommand(MenuEvent(&event));
+  else
+    DoMenuKey(event, DoCommand);
 }
 
 }  // namespace

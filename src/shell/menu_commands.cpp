@@ -169,6 +169,16 @@ EventRecord MenuChoiceEvent(int32_t command) {
   return {.what = kMouseDown, .message = kToolBarChoice, .when = static_cast<uint32_t>(command)};
 }
 
+bool DoMenuKey(const EventRecord& event, const std::function<void(int32_t command)>& run) {
+  const int32_t command = event.modifiers & kCommandModifier ? MenuEvent(&event) : 0;
+  if (command == 0) return false;
+  if (event.what == kAutoKey && GetEditItemOfCommand(command) == 0)
+    ProcHiliteMenu(0);
+  else
+    run(command);
+  return true;
+}
+
 int32_t GetCommandOfSlot(CommandSlot slot) {
   // Who closes the program's window quits wherever he is, also without such a menu.
   if (slot == kQuitSlot) return IsDesignProcess() ? kDesignQuit : kUserQuit;

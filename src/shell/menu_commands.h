@@ -7,6 +7,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 
 #include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/core/pstring.h"
@@ -23,6 +24,8 @@ void SetMenuItemTextByCommand(int32_t command, PView text);
 // The user's choice of a menu, or of a button that stands for one, as a command. 0: none.
 int32_t DoMenuSelect(const EventRecord& event);
 EventRecord MenuChoiceEvent(int32_t command);  // which DoMenuSelect answers so
+// False: the key chooses nothing. Held, it goes on undoing and pasting, but runs all else once.
+bool DoMenuKey(const EventRecord& event, const std::function<void(int32_t command)>& run);
 
 enum CommandSlot : int16_t {
   kUndoSlot = 17,

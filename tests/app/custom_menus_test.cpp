@@ -137,9 +137,12 @@ form 2 "Entry" input from Entry.form
 method "Add" from Add.txt
 method "Open" from Open.txt
 menubar 1
-  menu "Work"
+  menu "File"
     item "Add" method "Add" key R
     item "Open" method "Open" key O
+    item "All" key A action 22
+    item "Copy" key C action 19
+    item "Paste" key V action 20
     item "Quit" key Q action 27
 )");
   ExpectCleanRun(server, R"(
@@ -148,7 +151,11 @@ menubar 1
     idle 30
     key cmd+o
     wait obj "Name"
-    type "typed"
+    type "typed "
+    key cmd+a
+    key cmd+c
+    key cmd+v 2                    # goes on pasting
+    idle 10
     key enter 5                    # nor is the next record accepted
     idle 30
     key escape
@@ -157,7 +164,7 @@ menubar 1
   )");
   server.Stop();
   const std::string records = server.Dump();
-  EXPECT_NE(records.find("0 (\"added\")\n1 (\"typed\")"), records.npos) << records;
+  EXPECT_NE(records.find("0 (\"added\")\n1 (\"typed typed "), records.npos) << records;
   EXPECT_EQ(records.find("\n2 ("), records.npos) << records;
 }
 

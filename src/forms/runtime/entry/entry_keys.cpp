@@ -11,9 +11,8 @@
 #include "forms/runtime/entry/standard_actions.h"
 #include "platform/ui/key_codes.h"
 #include "platform/ui/keyboard_layouts.h"
-#include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
-#include "shell/menu_bar.h"
+#include "shell/menu_commands.h"
 #include "shell/save_question.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/display_settings.h"
@@ -146,20 +145,13 @@ void TypeKey(saisierec& entry, const EventRecord& event) {
   }
 }
 
-bool DoMenuKey(saisierec& entry, const EventRecord& event) {
-  const int32_t command = event.modifiers & kCommandModifier ? MenuEvent(&event) : 0;
-  if (MenuOfCommand(command) == 0) return false;
-  // A key that is held goes on undoing and pasting, but runs a method once.
-  if (event.what == kAutoKey && !IsEditMenu(MenuOfCommand(command)))
-    ProcHiliteMenu(0);
-  else
-    entry.menus.MenuCommand(command);
-  return true;
+bool ChoosesFromMenu(saisierec& entry, const EventRecord& event) {
+  return DoMenuKey(event, [&entry](int32_t command) { entry.menus.MenuCommand(command); });
 }
 
 // Arrows and the like that no menu has move through the text.
 void DoCommandKey(saisierec& entry, const EventRecord& event) {
-  if (!DoMenuKey(entry, event) && IsControlCharacter(event) && entry.focus.GetTextEditor())
+  if (!ChoosesFromMenu(entry, event) && IsControlCharacter(event) && entry.focus.GetTextEditor())
     TypeKey(entry, event);
 }
 
@@ -238,7 +230,7 @@ bool HelpKeyFilter(saisierec& entry, const EventRecord& event) {
 
 void RecordEntryDoKeyDown(saisierec& entry, const EventRecord& event) {
   if (!IsWindowVisible(entry.GetEntryWindow())) {
-    DoMenuKey(entry, event);
+    ChoosesFromMenu(entry, event);
     return;
   }
   if (entry.window.ComeForward() || entry.focus.IsTypedOn(event)) return;

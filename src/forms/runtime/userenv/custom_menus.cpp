@@ -19,6 +19,7 @@
 #include "shell/dialogs.h"
 #include "shell/handler_processes.h"
 #include "shell/menu_bar.h"
+#include "shell/menu_commands.h"
 #include "shell/menus/database_menus.h"
 #include "shell/menus/menu_methods.h"
 #include "shell/preferences/preferences_dialog.h"
@@ -138,11 +139,10 @@ void HandleMouseDown(const EventRecord& event) {
 
 void HandleKey(const EventRecord& event) {
   constexpr uint8_t kLeavingKey = 0xC4;
-  if (event.modifiers & kCommandModifier) {
-    if (const int32_t command = MenuEvent(&event)) ApplicationMenuCommand(command);
-  } else if (static_cast<uint8_t>(event.message) == kLeavingKey) {
+  if (event.modifiers & kCommandModifier)
+    DoMenuKey(event, ApplicationMenuCommand);
+  else if (static_cast<uint8_t>(event.message) == kLeavingKey)
     LeaveApplicationMode();
-  }
 }
 
 void HandleEvent(const EventRecord& event) {
@@ -150,7 +150,8 @@ void HandleEvent(const EventRecord& event) {
   if (DispatchEventToDialogs(event)) return;
   switch (event.what) {
     case kMouseDown: return HandleMouseDown(event);
-    case kKeyDown: return HandleKey(event);  // held, it runs its method no second time
+    case kKeyDown:
+    case kAutoKey: return HandleKey(event);
     case kUpdateEvent:
     case kActivateEvent:
     case kWindowActivation: {

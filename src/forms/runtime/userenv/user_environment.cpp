@@ -38,6 +38,7 @@
 #include "shell/handler_processes.h"
 #include "shell/help/help_menu.h"
 #include "shell/menu_bar.h"
+#include "shell/menu_commands.h"
 #include "shell/progress.h"
 #include "shell/session.h"
 #include "shell/tool_bar.h"
@@ -121,14 +122,8 @@ void TypeIntoList(VUserModeFormContext& list, const EventRecord& event) {
 }
 
 void HandleKey(const EventRecord& event) {
-  if (event.modifiers & kCommandModifier) {
-    TableListEvent(event);
-    const int32_t command = MenuEvent(&event);
-    // Held, it runs its method no second time.
-    if (command != 0 && event.what == kAutoKey && !IsEditMenu(MenuOfCommand(command)))
-      return ProcHiliteMenu(0);
-    if (command != 0) return UserEnvironmentMenuCommand(command);
-  }
+  if (event.modifiers & kCommandModifier) TableListEvent(event);
+  if (DoMenuKey(event, UserEnvironmentMenuCommand)) return;
   if (VUserModeFormContext* list = GetUserList()) TypeIntoList(*list, event);
 }
 
