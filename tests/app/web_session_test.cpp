@@ -13,40 +13,61 @@
 namespace zv {
 namespace {
 
+const std::string kTellOK = "Send HTML text(\"OK \"+Number to text(OK))\n";
+const std::string kRefusePhone =
+    "method Phone <<\nIf ((Form event=20) & ([Companies]Phone=\"12\"))\n"
+    "Override form event([Companies]Phone)\nEnd if\n>>\n";
+
 class WebSessionTest : public WebServerTest {
  protected:
-  static std::string SampleMethods() {
-    std::ofstream(TestHomeFolder() + "/edit.txt")
-        << "Query([Companies];[Companies]ID;=;Text to number($1))\nModify record([Companies])\n"
-           "Send HTML text(\"OK \"+Number to text(OK))\n";
-    std::ofstream(TestHomeFolder() + "/edit_two.txt")
-        << "Query([Companies];[Companies]ID;=;7)\nModify record([Companies])\n"
-           "Query([Companies];[Companies]ID;=;8)\nModify record([Companies])\n"
-           "Send HTML text(\"OK \"+Number to text(OK))\n";
-    std::ofstream(TestHomeFolder() + "/edit_always.txt")
-        << "Set web time out(2)\nQuery([Companies];[Companies]ID;=;7)\n"
-           "While (True)\nModify record([Companies])\nEnd while\n";
-    std::ofstream(TestHomeFolder() + "/ask.txt")
-        << "Confirm(\"Sure?\")\nSend HTML text(\"OK \"+Number to text(OK))\n";
-    std::ofstream(TestHomeFolder() + "/visit.txt")
-        << "[Companies]Notes:=[Companies]Notes+Character(10)+$1\nSave record([Companies])\n"
-           "Send HTML text([Companies]Name)\n";
-    std::ofstream(TestHomeFolder() + "/visit_other.txt")
-        << "Query([Companies];[Companies]ID;=;8)\nVisit(\"other\")\n";
-    std::ofstream(TestHomeFolder() + "/pieces.txt")
-        << "vName:=\"Ann\"\nSend HTTP data(\"X-Who: \"+vName+Character(13)+Character(13)+\"one "
-           "\")\n"
-           "Send HTTP data(\"two\")\n";
-    std::ofstream(TestHomeFolder() + "/tour.txt")
-        << "Send HTML text(\"<A HREF=\\\"/ZvMETHOD/Leave\\\">\"+$1+\"</A>\")\n"
-           "Query([Companies];[Companies]ID;=;7)\nModify record([Companies])\n";
-    std::ofstream(TestHomeFolder() + "/leave.txt") << "Send HTML file(\"\")\n";
-    return "method \"Tour\" from tour.txt\nmethod \"Leave\" from leave.txt\n"
-           "method \"Edit\" from edit.txt\nmethod \"EditTwo\" from edit_two.txt\n"
-           "method \"EditAlways\" from edit_always.txt\nmethod \"Pieces\" from pieces.txt\n"
-           "method \"Ask\" from ask.txt\nmethod \"Visit\" from visit.txt\n"
-           "method \"VisitOther\" from visit_other.txt\n";
+  WebSessionTest() {
+    AddMethod("Edit",
+              "Query([Companies];[Companies]ID;=;Text to number($1))\n"
+              "Modify record([Companies])\n" +
+                  kTellOK);
+    AddMethod("EditTwo",
+              "Query([Companies];[Companies]ID;=;7)\nModify record([Companies])\n"
+              "Query([Companies];[Companies]ID;=;8)\nModify record([Companies])\n" +
+                  kTellOK);
+    AddMethod("EditAlways",
+              "Set web time out(2)\nQuery([Companies];[Companies]ID;=;7)\n"
+              "While (True)\nModify record([Companies])\nEnd while\n");
+    AddMethod("Person", "Query([People];[People]ID;=;13)\nModify record([People])\n" + kTellOK);
+    AddMethod("Ask", "Confirm(\"Sure?\")\n" + kTellOK);
+    AddMethod("Visit",
+              "[Companies]Notes:=[Companies]Notes+Character(10)+$1\nSave record([Companies])\n"
+              "Send HTML text([Companies]Name)\n");
+    AddMethod("VisitOther", "Query([Companies];[Companies]ID;=;8)\nVisit(\"other\")\n");
+    AddMethod("Tour",
+              "Send HTML text(\"<A HREF=\\\"/ZvMETHOD/Leave\\\">\"+$1+\"</A>\")\n"
+              "Query([Companies];[Companies]ID;=;7)\nModify record([Companies])\n");
+    AddMethod("Leave", "Send HTML file(\"\")\n");
   }
+
+  void AddMethod(const std::string& name, std::string_view lines) {
+    std::ofstream(TestHomeFolder() + "/" + name + ".txt") << lines;
+    fDatabase += "method \"" + name + "\" from " + name + ".txt\n";
+  }
+  void AddForm(int table, const std::string& name, std::string_view objects) {
+    std::ofstream(TestHomeFolder() + "/" + name + ".form") << "form \"" << name << "\"\n"
+                                                           << objects;
+    fDatabase +=
+        "form " + std::to_string(table) + " \"" + name + "\" none from " + name + ".form\n";
+  }
+  // With a method of its name, which enters the seventh company there, and then does the rest.
+  void AddEntry(const std::string& name, std::string_view objects,
+                const std::string& rest = kTellOK) {
+    AddForm(1, name, objects);
+    AddMethod(name, EnterIn(name) + rest);
+  }
+  static std::string EnterIn(const std::string& form) {
+    return "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"" + form +
+           "\")\nModify record([Companies])\n";
+  }
+  static void ExtendForm(const std::string& name, std::string_view objects) {
+    std::ofstream(TestHomeFolder() + "/forms/" + name + ".form", std::ios::app) << objects;
+  }
+
   // Where the form of a page is sent to.
   static std::string ActionOf(const WebReply& page) { return Link(page, " Action=\"", ""); }
   // An address in a page, behind a mark and with a beginning.
@@ -58,10 +79,13 @@ class WebSessionTest : public WebServerTest {
         action.replace(place, 5, character);
     return action;
   }
+  static std::string SessionOf(const WebReply& form) {
+    const std::string action = ActionOf(form);
+    return action.substr(action.find("/%23%23"));
+  }
   // A method that runs in the session of a page.
   WebReply Call(const WebReply& page, const std::string& method) const {
-    const std::string action = ActionOf(page);
-    return Get(fPort, action.substr(action.find("/%23%23")) + "/ZvACTION/" + method);
+    return Get(fPort, SessionOf(page) + "/ZvACTION/" + method);
   }
   WebReply Open(const std::string& method, const std::string& cookie = {}) {
     const WebReply begun = ReadReply(Exchange(
@@ -70,11 +94,20 @@ class WebSessionTest : public WebServerTest {
     fCookie = begun.Field("Set-Cookie");
     return Get(fPort, begun.Field("Location"));
   }
-  std::string fCookie;  // of the latest session
+  // By itself, its visitor having gone.
+  void WaitUntilASessionEnds() const {
+    const auto hasEnded = [&] {
+      return Get(fPort, "/ZvSTATS").body.find("ended by themselves: 1\r\n") != std::string::npos;
+    };
+    for (const Patience patience; !hasEnded() && patience.Lasts();) Patience::Rest();
+  }
+
+  std::string fDatabase = Sample();  // and what the test adds
+  std::string fCookie;               // of the latest session
 };
 
 TEST_F(WebSessionTest, EntersARecord) {
-  ServerProcess server(Sample(SampleMethods()));
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     const WebReply page = Open("/ZvMETHOD/Edit/7");
     ASSERT_NE(page.body.find("Value=\"Firm 007\""), page.body.npos) << page.status << page.body;
@@ -88,7 +121,7 @@ TEST_F(WebSessionTest, EntersARecord) {
     for (const char* shown :
          {"not a valid date. Write it like 12/31/", "Value=\"x\"", "Kept</TEXTAREA>"})
       EXPECT_NE(refused.body.find(shown), refused.body.npos) << shown << refused.body;
-    refused = Get(fPort, ActionOf(refused).substr(ActionOf(refused).find("/%23%23")) + "/");
+    refused = Get(fPort, SessionOf(refused) + "/");
     EXPECT_NE(refused.body.find("Kept</TEXTAREA>"), refused.body.npos) << refused.body;
 
     const WebReply done =
@@ -110,18 +143,16 @@ TEST_F(WebSessionTest, EntersARecord) {
 
 // What he may not change is only shown, and is refused when he sends it all the same.
 TEST_F(WebSessionTest, WhoMayOnlyAddRecordsFillsInNewOnes) {
-  std::ofstream(TestHomeFolder() + "/add.txt")
-      << "Add record([Companies])\nSend HTML text(\"OK \"+Number to text(OK))\n";
-  std::string text = Sample(SampleMethods() +
-                            "method \"Add\" from add.txt\nuser 3 \"Ann\" password \"pear\"\n"
-                            "group \"Office\"\n"
-                            "resource 'dusr' -1 hex 00000002\nresource 'wgen' -101 hex 00000003\n");
+  AddMethod("Add", "Add record([Companies])\n" + kTellOK);
+  fDatabase +=
+      "user 3 \"Ann\" password \"pear\"\ngroup \"Office\"\n"
+      "resource 'dusr' -1 hex 00000002\nresource 'wgen' -101 hex 00000003\n";
   const auto putBehind = [&](std::string_view place, std::string_view added) {
-    text.insert(text.find(place) + place.size(), added);
+    fDatabase.insert(fDatabase.find(place) + place.size(), added);
   };
   putBehind("user 1 \"Designer\"", " password \"secret\"");
   putBehind("table 1 \"Companies\"\n", "access change 1\n");
-  ServerProcess server(text);
+  ServerProcess server(fDatabase);
   const ClientRun run = Play(server, [&](pid_t) {
     const std::string typed = "ZvField-1-2=Typed&ZvVar.bOK=OK";
     const WebReply added = Open("/ZvMETHOD/Add"), shown = Open("/ZvMETHOD/Edit/7");
@@ -139,11 +170,10 @@ TEST_F(WebSessionTest, WhoMayOnlyAddRecordsFillsInNewOnes) {
 
 // Its dialog has no list on a page, but a button that lets the visitor change it for everybody.
 TEST_F(WebSessionTest, ShowsTheFormBeforeAnyChoiceList) {
-  std::string text = Sample(SampleMethods());
-  text.insert(text.find("table 1 "), "choices \"Names\" \"Ann\" \"Bert\"\n");
+  fDatabase.insert(fDatabase.find("table 1 "), "choices \"Names\" \"Ann\" \"Bert\"\n");
   const std::string name = "\"Name\" alpha 40 indexed mandatory";
-  text.insert(text.find(name) + name.size(), " choices \"Names\"");
-  Serve(ServerProcess(text), [&](pid_t) {
+  fDatabase.insert(fDatabase.find(name) + name.size(), " choices \"Names\"");
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
     const WebReply page = Open("/ZvMETHOD/Edit/7");
     EXPECT_NE(page.body.find("Value=\"Firm 007\""), page.body.npos) << page.body;
     EXPECT_EQ(Post(fPort, ActionOf(page), "ZvField-1-2=Typed&ZvVar.bOK=OK").body, "OK 1");
@@ -155,14 +185,13 @@ TEST_F(WebSessionTest, AsksWhichOfSeveralRelatedRecordsIsMeant) {
   std::ofstream(TestHomeFolder() + "/answer.form")
       << "form \"Answer\"\nfield Subject at 10,10 200x22\n"
          "default bOK \"OK\" at 10,40 70x20 action=accept\n";
-  std::ofstream(TestHomeFolder() + "/answer.txt")
-      << "Add record([Answers])\n"
-         "Send HTML text([Answers]Subject+\" \"+Number to text([Calls]Company))\n";
-  std::string text = Sample("method \"Answer\" from answer.txt\n");
-  text.insert(text.find("form 1 "),
-              "table 7 \"Answers\"\n  field 1 \"Subject\" alpha 40 -> 4.5 auto-one\n"
-              "form 7 \"Answer\" input from answer.form\n");
-  Serve(ServerProcess(text), [&](pid_t) {
+  AddMethod("Answer",
+            "Add record([Answers])\n"
+            "Send HTML text([Answers]Subject+\" \"+Number to text([Calls]Company))\n");
+  fDatabase.insert(fDatabase.find("form 1 "),
+                   "table 7 \"Answers\"\n  field 1 \"Subject\" alpha 40 -> 4.5 auto-one\n"
+                   "form 7 \"Answer\" input from answer.form\n");
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
     const WebReply page = Open("/ZvMETHOD/Answer");
     const WebReply none = Post(fPort, ActionOf(page), "ZvField-7-1=New+a%40&ZvVar.bOK=OK");
     EXPECT_EQ(none.body.find("New address"), none.body.npos) << none.body;
@@ -177,11 +206,8 @@ TEST_F(WebSessionTest, AsksWhichOfSeveralRelatedRecordsIsMeant) {
 
 // Also when the visitor only presses OK again.
 TEST_F(WebSessionTest, WhatAMethodRefusesIsNeverStored) {
-  const std::string text = Sample(SampleMethods());
-  std::ofstream(TestHomeFolder() + "/forms/companies-entry.form", std::ios::app)
-      << "method Phone <<\nIf ((Form event=20) & ([Companies]Phone=\"12\"))\n"
-         "Override form event([Companies]Phone)\nEnd if\n>>\n";
-  ServerProcess server(text);
+  ExtendForm("companies-entry", kRefusePhone);
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     WebReply page = Open("/ZvMETHOD/Edit/7");
     for (int times = 0; times < 3; ++times) {
@@ -196,11 +222,8 @@ TEST_F(WebSessionTest, WhatAMethodRefusesIsNeverStored) {
 
 // Nor when something in front of it is refused in between.
 TEST_F(WebSessionTest, WhatAMethodRefusesStaysRefusedBehindOtherMistakes) {
-  const std::string text = Sample(SampleMethods());
-  std::ofstream(TestHomeFolder() + "/forms/companies-entry.form", std::ios::app)
-      << "method Phone <<\nIf ((Form event=20) & ([Companies]Phone=\"12\"))\n"
-         "Override form event([Companies]Phone)\nEnd if\n>>\n";
-  ServerProcess server(text);
+  ExtendForm("companies-entry", kRefusePhone);
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     WebReply page = Open("/ZvMETHOD/Edit/7");
     for (const char* date : {"08/08/92", "x", "08/09/92", "08/09/92"}) {
@@ -216,19 +239,15 @@ TEST_F(WebSessionTest, WhatAMethodRefusesStaysRefusedBehindOtherMistakes) {
 
 // Nor when the form goes on where nobody can correct it: in another company, or without the field.
 TEST_F(WebSessionTest, WhatAMethodRefusesIsGoneWhereItCantBeCorrected) {
-  const std::string text = Sample(SampleMethods() + "method \"Person\" from person.txt\n");
-  std::ofstream(TestHomeFolder() + "/person.txt")
-      << "Query([People];[People]ID;=;13)\nModify record([People])\n"
-         "Send HTML text(\"OK \"+Number to text(OK))\n";
-  std::ofstream(TestHomeFolder() + "/forms/people-entry.form", std::ios::app)
-      << "field [Companies]Name at 210,85 130x20 name=Office\n"
-         "method Office <<\nIf ((Form event=20) & ([Companies]Name=\"Bad\"))\n"
-         "Override form event([Companies]Name)\nEnd if\n>>\n";
-  std::ofstream(TestHomeFolder() + "/forms/companies-entry.form", std::ios::app)
-      << "method Name <<\nIf (Form event=20)\nSet enterable([Companies]Phone;False)\nEnd if\n>>\n"
-         "method Phone <<\nIf ((Form event=20) & ([Companies]Phone=\"12\"))\n"
-         "Override form event([Companies]Phone)\nEnd if\n>>\n";
-  ServerProcess server(text);
+  ExtendForm("people-entry",
+             "field [Companies]Name at 210,85 130x20 name=Office\n"
+             "method Office <<\nIf ((Form event=20) & ([Companies]Name=\"Bad\"))\n"
+             "Override form event([Companies]Name)\nEnd if\n>>\n");
+  ExtendForm("companies-entry",
+             "method Name <<\nIf (Form event=20)\n"
+             "Set enterable([Companies]Phone;False)\nEnd if\n>>\n" +
+                 kRefusePhone);
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     const WebReply person =
         Post(fPort, ActionOf(Open("/ZvMETHOD/Person")), "ZvField-1-2=Bad&ZvVar.bOK=OK");
@@ -252,16 +271,12 @@ TEST_F(WebSessionTest, WhatAMethodRefusesIsGoneWhereItCantBeCorrected) {
 
 // The eighth takes nobody, and then the name settles that the person stays where he was.
 TEST_F(WebSessionTest, MethodsGoOnWithTheCompanyFromBeforeARefusedOne) {
-  const std::string text = Sample(SampleMethods() + "method \"Person\" from person.txt\n");
-  std::ofstream(TestHomeFolder() + "/person.txt")
-      << "Query([People];[People]ID;=;13)\nModify record([People])\n"
-         "Send HTML text(\"OK \"+Number to text(OK))\n";
-  std::ofstream(TestHomeFolder() + "/forms/people-entry.form", std::ios::app)
-      << "method Name <<\nIf (Form event=20)\n[Companies]Phone:=\"4711\"\n"
-         "Set enterable([People]Company;False)\nEnd if\n>>\n"
-         "method Company <<\nIf ((Form event=20) & ([People]Company=8))\n"
-         "Override form event([People]Company)\nEnd if\n>>\n";
-  ServerProcess server(text);
+  ExtendForm("people-entry",
+             "method Name <<\nIf (Form event=20)\n[Companies]Phone:=\"4711\"\n"
+             "Set enterable([People]Company;False)\nEnd if\n>>\n"
+             "method Company <<\nIf ((Form event=20) & ([People]Company=8))\n"
+             "Override form event([People]Company)\nEnd if\n>>\n");
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     const WebReply person =
         Post(fPort, ActionOf(Open("/ZvMETHOD/Person")), "ZvField-2-2=8&ZvVar.bOK=OK");
@@ -277,11 +292,10 @@ TEST_F(WebSessionTest, MethodsGoOnWithTheCompanyFromBeforeARefusedOne) {
 
 // They would change the preferences of the program that publishes the database, or quit it.
 TEST_F(WebSessionTest, ButtonsAboutTheProgramDoNothingForVisitors) {
-  const std::string text = Sample(SampleMethods());
-  std::ofstream(TestHomeFolder() + "/forms/companies-entry.form", std::ios::app)
-      << "button bPreferences \"Preferences\" at 20,2 80x20 action=32\n"
-         "button bQuit \"Quit\" at 110,2 80x20 action=27\n";
-  Serve(ServerProcess(text), [&](pid_t) {
+  ExtendForm("companies-entry",
+             "button bPreferences \"Preferences\" at 20,2 80x20 action=32\n"
+             "button bQuit \"Quit\" at 110,2 80x20 action=27\n");
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
     WebReply page = Open("/ZvMETHOD/Edit/7");
     for (const char* button : {"bPreferences", "bQuit"}) {
       page = Post(fPort, ActionOf(page), "ZvVar." + std::string(button) + "=x");
@@ -292,7 +306,7 @@ TEST_F(WebSessionTest, ButtonsAboutTheProgramDoNothingForVisitors) {
 
 // Return presses the first button of a page, which is "Cancel" here.
 TEST_F(WebSessionTest, PressesTheDefaultButtonWithReturn) {
-  Serve(ServerProcess(Sample(SampleMethods())), [&](pid_t) {
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
     const WebReply page = Open("/ZvMETHOD/Edit/7");
     const size_t button = page.body.find("<INPUT Type=\"submit\"");
     EXPECT_EQ(page.body.compare(button + 20, 18, " Name=\"ZvVar.bOK\" "), 0)
@@ -309,7 +323,8 @@ TEST_F(WebSessionTest, PressesTheDefaultButtonWithReturn) {
 // A whole office may stand behind one address, or a crawler.
 TEST_F(WebSessionTest, OneAddressHasAllTheRoomThatNobodyElseWants) {
   constexpr int kMost = 10;
-  Serve(ServerProcess(Sample(SampleMethods() + "resource 'wprs' -103 hex 0000000A\n")), [&](pid_t) {
+  fDatabase += "resource 'wprs' -103 hex 0000000A\n";
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
     std::vector<WebReply> pages;
     for (int i = 1; i <= kMost; ++i) pages.push_back(Open("/ZvMETHOD/Edit/" + std::to_string(i)));
     const std::string next = "GET /ZvMETHOD/Edit/11 HTTP/1.1\r\n\r\n";
@@ -324,10 +339,10 @@ TEST_F(WebSessionTest, OneAddressHasAllTheRoomThatNobodyElseWants) {
 }
 
 TEST_F(WebSessionTest, LeavesRecordsToOthersWhileAMethodAsks) {
-  std::ofstream(TestHomeFolder() + "/hold.txt")
-      << "Query([Companies];[Companies]ID;=;7)\nConfirm(\"Sure?\")\n"
-         "Send HTML text([Companies]Name)\n";
-  Serve(ServerProcess(Sample(SampleMethods() + "method \"Hold\" from hold.txt\n")), [&](pid_t) {
+  AddMethod("Hold",
+            "Query([Companies];[Companies]ID;=;7)\nConfirm(\"Sure?\")\n"
+            "Send HTML text([Companies]Name)\n");
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
     const WebReply question = Open("/ZvMETHOD/Hold");
     const WebReply form = Open("/ZvMETHOD/Edit/7");
     EXPECT_EQ(Post(fPort, ActionOf(form), "ZvField-1-2=Changed&ZvVar.bOK=OK").body, "OK 1");
@@ -338,7 +353,8 @@ TEST_F(WebSessionTest, LeavesRecordsToOthersWhileAMethodAsks) {
 TEST_F(WebSessionTest, LeadsToWhatWasAskedForBehindAGreeting) {
   std::ofstream(TestHomeFolder() + "/greet.txt")
       << "If (Is web session)\nConfirm(\"Welcome\")\nEnd if\n";
-  Serve(ServerProcess(Sample(SampleMethods() + "method 3 from greet.txt\n")), [&](pid_t) {
+  fDatabase += "method 3 from greet.txt\n";
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
     const WebReply greeting = Open("/ZvMETHOD/Edit/7");
     EXPECT_NE(greeting.body.find("Welcome"), greeting.body.npos) << greeting.body;
     const WebReply next = Post(fPort, ActionOf(greeting), "ZvVar.bOK=OK");
@@ -349,9 +365,7 @@ TEST_F(WebSessionTest, LeadsToWhatWasAskedForBehindAGreeting) {
 
 // As at the program's own screen.
 TEST_F(WebSessionTest, RunsTheMethodsOfButtons) {
-  const std::string text = Sample(SampleMethods());
-  std::ofstream(TestHomeFolder() + "/forms/companies-entry.form", std::ios::app) <<
-      R"(button bFail "Fail" at 240,182 30x24
+  ExtendForm("companies-entry", R"(button bFail "Fail" at 240,182 30x24
 libpict - at 280,182 30x24 lib=128
 buttongrid vCell at 280,182 30x24 format="2;1"
 method bFail <<
@@ -364,8 +378,8 @@ Validate transaction
 method vCell <<
 [Companies]Notes:="Cell "+Number to text(vCell)+", event "+Number to text(Form event)
 >>
-)";
-  ServerProcess server(text);
+)");
+  ServerProcess server(fDatabase);
   const ClientRun run = Play(server, [&](pid_t) {
     WebReply page = Open("/ZvMETHOD/Edit/7");
     page = Post(fPort, ActionOf(page), "ZvVar.bFail=Fail");
@@ -386,8 +400,7 @@ method vCell <<
 
 // The method behind the form hears nothing of it, and the visitor's own record is stored.
 TEST_F(WebSessionTest, TellsWhatAMethodOfAFormCouldNotStore) {
-  std::ofstream(TestHomeFolder() + "/strict.form") << R"(form "Strict"
-field Name at 20,40 200x20
+  AddEntry("Strict", R"(field Name at 20,40 200x20
 button bStore "Store" at 20,80 60x24
 default bOK "OK" at 90,80 60x24 action=accept
 method <<
@@ -398,15 +411,9 @@ End if
 method bStore <<
 Store(3)
 >>
-)";
-  std::ofstream(TestHomeFolder() + "/store.txt")
-      << "Query([People];[People]ID;=;$1)\n[People]ID:=2\nSave record([People])\n";
-  std::ofstream(TestHomeFolder() + "/strict.txt")
-      << "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"Strict\")\n"
-         "Modify record([Companies])\nSend HTML text(\"OK \"+Number to text(OK))\n";
-  ServerProcess server(
-      Sample("form 1 \"Strict\" none from strict.form\n"
-             "method \"Store\" from store.txt\nmethod \"Strict\" from strict.txt\n"));
+)");
+  AddMethod("Store", "Query([People];[People]ID;=;$1)\n[People]ID:=2\nSave record([People])\n");
+  ServerProcess server(fDatabase);
   const ClientRun run = Play(server, [&](pid_t) {
     const WebReply first = Open("/ZvMETHOD/Strict");
     EXPECT_EQ(Post(fPort, ActionOf(first), "ZvField-1-2=Once&ZvVar.bOK=OK").body, "OK 1");
@@ -420,11 +427,11 @@ Store(3)
 }
 
 TEST_F(WebSessionTest, AButtonOfAnEarlierFormIsNoLongerPressed) {
-  std::ofstream(TestHomeFolder() + "/twice.txt")
-      << "Query([Companies];[Companies]ID;=;7)\nModify record([Companies])\n"
-         "Modify record([Companies])\n"
-         "Send HTML text(Number to text(bOK)+\" \"+Number to text(bCancel))\n";
-  ServerProcess server(Sample("method \"Twice\" from twice.txt\n"));
+  AddMethod("Twice",
+            "Query([Companies];[Companies]ID;=;7)\nModify record([Companies])\n"
+            "Modify record([Companies])\n"
+            "Send HTML text(Number to text(bOK)+\" \"+Number to text(bCancel))\n");
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     const WebReply second = Post(fPort, ActionOf(Open("/ZvMETHOD/Twice")), "ZvVar.bOK=OK");
     EXPECT_EQ(Post(fPort, ActionOf(second), "ZvVar.bCancel=Cancel").body, "0 1");
@@ -433,21 +440,15 @@ TEST_F(WebSessionTest, AButtonOfAnEarlierFormIsNoLongerPressed) {
 
 // He can't reach them in the form either.
 TEST_F(WebSessionTest, FieldsOfAnOpenFormStayWhenItsMethodsShowPages) {
-  std::ofstream(TestHomeFolder() + "/short.form") << R"(form "Short"
-field Name at 20,40 200x20
+  AddEntry("Short", R"(field Name at 20,40 200x20
 default bOK "OK" at 90,80 60x24 action=accept
 method <<
 If (Form event=3)
 Send HTML text("<A HREF=\"/ZvMETHOD/Leave\">Really?</A>")
 End if
 >>
-)";
-  std::ofstream(TestHomeFolder() + "/short.txt")
-      << "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"Short\")\n"
-         "Modify record([Companies])\nSend HTML text(\"OK \"+Number to text(OK))\n";
-  ServerProcess server(
-      Sample(SampleMethods() +
-             "form 1 \"Short\" none from short.form\nmethod \"Short\" from short.txt\n"));
+)");
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     const WebReply form = Open("/ZvMETHOD/Short");
     const WebReply page = Post(fPort, ActionOf(form), "ZvField-1-2=Mine&ZvVar.bOK=OK");
@@ -461,12 +462,12 @@ End if
 }
 
 TEST_F(WebSessionTest, AsksWithTitlesOfTheMethod) {
-  std::ofstream(TestHomeFolder() + "/titles.txt")
-      << "$line:=Character(13)+\"Anna 007\"\nFor ($i;1;3)\n"
-         "Confirm(\"Sure?\"+$line+$line+$line+$line;\"Of course\";\"Rather "
-         "not\")\nAlert(\"Fine\";\"Go on\")\n"
-         "End for\nSend HTML text(\"done\")\n";
-  Serve(ServerProcess(Sample("method \"Titles\" from titles.txt\n")), [&](pid_t) {
+  AddMethod("Titles",
+            "$line:=Character(13)+\"Anna 007\"\nFor ($i;1;3)\n"
+            "Confirm(\"Sure?\"+$line+$line+$line+$line;\"Of course\";\"Rather "
+            "not\")\nAlert(\"Fine\";\"Go on\")\n"
+            "End for\nSend HTML text(\"done\")\n");
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
     WebReply page = Open("/ZvMETHOD/Titles");
     for (int i = 0; i < 3; ++i) {
       EXPECT_NE(page.body.find("Value=\"Of course\""), page.body.npos) << page.body;
@@ -480,14 +481,11 @@ TEST_F(WebSessionTest, AsksWithTitlesOfTheMethod) {
 }
 
 TEST_F(WebSessionTest, GivesFormsTheWaysOutThatTheyLack) {
-  std::ofstream(TestHomeFolder() + "/bare.form") << "form \"Bare\"\nsize 480 x 300\n"
-                                                    "page 1\nfield Name at 20,40 200x20\n"
-                                                    "page 2\nfield Phone at 20,40 200x20\n";
-  std::ofstream(TestHomeFolder() + "/bare.txt")
-      << "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"Bare\")\n"
-         "Modify record([Companies])\nSend HTML text(\"OK \"+Number to text(OK))\n";
-  ServerProcess server(
-      Sample("form 1 \"Bare\" none from bare.form\nmethod \"Bare\" from bare.txt\n"));
+  AddEntry("Bare",
+           "size 480 x 300\n"
+           "page 1\nfield Name at 20,40 200x20\n"
+           "page 2\nfield Phone at 20,40 200x20\n");
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     WebReply page = Open("/ZvMETHOD/Bare");
     page = Post(fPort, Link(page, "HREF=\"", "/ZvDisplaySel/2"), "ZvField-1-2=Typed");
@@ -501,7 +499,7 @@ TEST_F(WebSessionTest, GivesFormsTheWaysOutThatTheyLack) {
 }
 
 TEST_F(WebSessionTest, LeavesAnEnteredRecordToOthers) {
-  ServerProcess server(Sample(SampleMethods()));
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     WebReply page;
     for (const char* name : {"First", "Second"}) {
@@ -519,7 +517,7 @@ TEST_F(WebSessionTest, LeavesAnEnteredRecordToOthers) {
 }
 
 TEST_F(WebSessionTest, LocksARecordWhenSomebodyChangesIt) {
-  ServerProcess server(Sample(SampleMethods()));
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     WebReply first = Open("/ZvMETHOD/Edit/7"), second = Open("/ZvMETHOD/Edit/7");
     const WebReply third = Open("/ZvMETHOD/Edit/7");
@@ -548,15 +546,11 @@ TEST_F(WebSessionTest, LocksARecordWhenSomebodyChangesIt) {
 }
 
 TEST_F(WebSessionTest, LeavesTheCompanyToOthersWhileSomebodyLooksAtAPerson) {
-  const std::string text = Sample(SampleMethods() + "method \"Person\" from person.txt\n");
-  std::ofstream(TestHomeFolder() + "/person.txt")
-      << "Query([People];[People]ID;=;13)\nModify record([People])\n"
-         "Send HTML text(\"OK \"+Number to text(OK))\n";
-  std::ofstream(TestHomeFolder() + "/forms/people-entry.form", std::ios::app)
-      << "field [Companies]Name at 210,85 130x20 name=Office\n"
-         "entry vPhone at 360,150 110x18\nmethod vPhone <<\n[Companies]Phone:=vPhone\n>>\n"
-         "entry vNote at 360,170 110x18\n";
-  ServerProcess server(text);
+  ExtendForm("people-entry",
+             "field [Companies]Name at 210,85 130x20 name=Office\n"
+             "entry vPhone at 360,150 110x18\nmethod vPhone <<\n[Companies]Phone:=vPhone\n>>\n"
+             "entry vNote at 360,170 110x18\n");
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     WebReply person = Open("/ZvMETHOD/Person");
     EXPECT_NE(person.body.find("Value=\"Firm 007\""), person.body.npos) << person.body;
@@ -627,8 +621,7 @@ TEST_F(WebSessionTest, LeavesTheCompanyToOthersWhileSomebodyLooksAtAPerson) {
 
 // A record is held while its page is made, which takes a moment.
 TEST_F(WebSessionTest, TwoVisitorsOpenARecordAtOnce) {
-  std::ofstream(TestHomeFolder() + "/first.form") << R"(form "First"
-field Name at 20,40 200x20
+  AddForm(1, "First", R"(field Name at 20,40 200x20
 default bOK "OK" at 90,80 60x24 action=accept
 method <<
 If (Form event=1)
@@ -638,19 +631,11 @@ Delay process(Current process;1)
 End while
 End if
 >>
-)";
-  std::ofstream(TestHomeFolder() + "/first.txt")
-      << "Declare longint(<>isHeld)\nQuery([Companies];[Companies]ID;=;7)\n"
-         "Input form([Companies];\"First\")\nModify record([Companies])\n";
-  std::ofstream(TestHomeFolder() + "/is_held.txt")
-      << "Declare longint(<>isHeld)\nSend HTML text(Number to text(<>isHeld))\n";
-  std::ofstream(TestHomeFolder() + "/let_go.txt")
-      << "Delay process(Current process;12)\n<>isHeld:=2\n";
-  const std::string text =
-      Sample(SampleMethods() +
-             "form 1 \"First\" none from first.form\nmethod \"First\" from first.txt\n"
-             "method \"LetGo\" from let_go.txt\nmethod \"IsHeld\" from is_held.txt\n");
-  Serve(ServerProcess(text), [&](pid_t) {
+)");
+  AddMethod("First", "Declare longint(<>isHeld)\n" + EnterIn("First"));
+  AddMethod("IsHeld", "Declare longint(<>isHeld)\nSend HTML text(Number to text(<>isHeld))\n");
+  AddMethod("LetGo", "Delay process(Current process;12)\n<>isHeld:=2\n");
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
     const std::string row = Link(Open("/ZvMETHOD/WebList"), " Href=\"", "/Zvdisprec/6/");
     const std::function<WebReply()> ways[] = {[&] { return Open("/ZvMETHOD/Edit/7"); },
                                               [&] { return Get(fPort, row); }};
@@ -669,10 +654,10 @@ End if
 
 // What a visitor's method starts shows its forms to him, too, and nobody at the program's screen.
 TEST_F(WebSessionTest, OpensFormsOfNewProcessesInOtherWindows) {
-  std::ofstream(TestHomeFolder() + "/start.txt")
-      << "$p:=New process(\"Edit\";0;\"Other\";\"/8\")\nConfirm(\"Started\")\n"
-         "$p:=New process(\"Edit\";0;\"Next\";\"/9\")\n";
-  Serve(ServerProcess(Sample(SampleMethods() + "method \"Start\" from start.txt\n")), [&](pid_t) {
+  AddMethod("Start",
+            "$p:=New process(\"Edit\";0;\"Other\";\"/8\")\nConfirm(\"Started\")\n"
+            "$p:=New process(\"Edit\";0;\"Next\";\"/9\")\n");
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
     const WebReply question = Open("/ZvMETHOD/Start");
     EXPECT_NE(question.body.find("Started"), question.body.npos) << question.body;
     const WebReply other = Get(fPort, Link(question, "<A HREF=\"", "/&#37;23"));
@@ -685,7 +670,7 @@ TEST_F(WebSessionTest, OpensFormsOfNewProcessesInOtherWindows) {
 }
 
 TEST_F(WebSessionTest, KeepsTheRecordOfAFormWhileMethodsRunBesideIt) {
-  ServerProcess server(Sample(SampleMethods()));
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     const WebReply page = Open("/ZvMETHOD/Edit/7");
     EXPECT_EQ(Call(page, "Visit/once").body, "Firm 007");
@@ -710,7 +695,7 @@ TEST_F(WebSessionTest, KeepsTheRecordOfAFormWhileMethodsRunBesideIt) {
 }
 
 TEST_F(WebSessionTest, KeepsAFormThatAnotherOneFollows) {
-  ServerProcess server(Sample(SampleMethods()));
+  ServerProcess server(fDatabase);
   const std::string kSeven = "ZvField-1-2=Seven&ZvField-1-6=on&ZvVar.bOK=OK";
   Serve(server, [&](pid_t) {
     const WebReply first = Open("/ZvMETHOD/Edit/7");
@@ -736,7 +721,7 @@ TEST_F(WebSessionTest, KeepsAFormThatAnotherOneFollows) {
 }
 
 TEST_F(WebSessionTest, ShowsWhatBecomesOfForeignCharacters) {
-  ServerProcess server(Sample(SampleMethods()));
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     WebReply page = Open("/ZvMETHOD/Edit/7");
     page = Post(fPort, ActionOf(page),  // "Dvořák П Ω"
@@ -758,7 +743,7 @@ TEST_F(WebSessionTest, ShowsWhatBecomesOfForeignCharacters) {
 }
 
 TEST_F(WebSessionTest, OpensTheRecordsOfASubform) {
-  ServerProcess server(Sample(SampleMethods()));
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     WebReply page = Open("/ZvMETHOD/Edit/7");
     const std::string kLink = "HREF=\"", kFirm = "ZvField-1-2=Changed&ZvField-1-6=on";
@@ -779,11 +764,12 @@ TEST_F(WebSessionTest, OpensTheRecordsOfASubform) {
 
 // Somebody else has taken out the row above, and the list is made anew.
 TEST_F(WebSessionTest, OpensTheRowThatShowedWhereTheVisitorHasClicked) {
-  std::ofstream(TestHomeFolder() + "/dismiss.txt")
-      << "Query([People];[People]ID;=;13)\nDelete record([People])\n"
-         "Query([Companies];[Companies]ID;=;7)\n[Companies]Notes:=\"smaller\"\n"
-         "Save record([Companies])\nSend HTML text(\"OK \"+Number to text(OK))\n";
-  const ServerProcess server(Sample(SampleMethods() + "method \"Dismiss\" from dismiss.txt\n"));
+  AddMethod("Dismiss",
+            "Query([People];[People]ID;=;13)\nDelete record([People])\n"
+            "Query([Companies];[Companies]ID;=;7)\n[Companies]Notes:=\"smaller\"\n"
+            "Save record([Companies])\n" +
+                kTellOK);
+  const ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     const WebReply page = Open("/ZvMETHOD/Edit/7");
     EXPECT_EQ(Get(fPort, "/ZvACTION/Dismiss").body, "OK 1");
@@ -794,15 +780,13 @@ TEST_F(WebSessionTest, OpensTheRowThatShowedWhereTheVisitorHasClicked) {
 
 // Copies of a button keep its variable, and a form may have what it inherits once more.
 TEST_F(WebSessionTest, TellsObjectsApartThatShowTheSame) {
-  std::ofstream(TestHomeFolder() + "/above.form") << R"(form "Above"
-field Phone at 20,10 200x20
+  AddForm(1, "Above", R"(field Phone at 20,10 200x20
 button bDo "Raise" at 240,10 60x24
 method bDo <<
 [Companies]Notes:="raised"
 >>
-)";
-  std::ofstream(TestHomeFolder() + "/below.form") << R"(form "Below"
-inherits "Above"
+)");
+  AddEntry("Below", R"(inherits "Above"
 field Phone at 20,40 200x20
 field Notes at 20,120 200x20
 button bDo "Lower" at 240,40 60x24
@@ -810,14 +794,9 @@ default bOK "OK" at 20,80 60x24 action=accept
 method bDo <<
 [Companies]Notes:="lowered"
 >>
-)";
-  std::ofstream(TestHomeFolder() + "/below.txt")
-      << "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"Below\")\n"
-         "Modify record([Companies])\nSend HTML text([Companies]Phone)\n";
-  const std::string text = Sample(
-      "form 1 \"Above\" none from above.form\nform 1 \"Below\" none from below.form\n"
-      "method \"Below\" from below.txt\n");
-  Serve(ServerProcess(text), [&](pid_t) {
+)",
+           "Send HTML text([Companies]Phone)\n");
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
     WebReply page = Open("/ZvMETHOD/Below");
     for (const auto& [title, done] : {std::pair("Raise", "raised"), {"Lower", "lowered"}}) {
       const size_t name = page.body.rfind("Name=\"", page.body.find(title)) + 6;
@@ -834,20 +813,17 @@ method bDo <<
 
 // Their formats show less.
 TEST_F(WebSessionTest, StoresWhatIsChosenInComboBoxesWhole) {
-  std::ofstream(TestHomeFolder() + "/choices.form") << R"(form "Choices"
-combo cPrice at 20,10 200x20 format="###,##0.00"
+  AddForm(1, "Choices", R"(combo cPrice at 20,10 200x20 format="###,##0.00"
 combo cDay at 20,40 200x20 filter="&9##/##/##"
 default bOK "OK" at 20,80 60x24 action=accept
-)";
-  std::ofstream(TestHomeFolder() + "/choose.txt")
-      << "Declare real array(cPrice;1)\ncPrice{1}:=1234.567\n"
-         "Declare date array(cDay;1)\ncDay{1}:=!03/05/1905!\n"
-         "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"Choices\")\n"
-         "Modify record([Companies])\n"
-         "Send HTML text(Number to text(cPrice{0})+\" \"+Number to text(Year of(cDay{0})))\n";
-  const std::string text =
-      Sample("form 1 \"Choices\" none from choices.form\nmethod \"Choose\" from choose.txt\n");
-  Serve(ServerProcess(text), [&](pid_t) {
+)");
+  AddMethod(
+      "Choose",
+      "Declare real array(cPrice;1)\ncPrice{1}:=1234.567\n"
+      "Declare date array(cDay;1)\ncDay{1}:=!03/05/1905!\n" +
+          EnterIn("Choices") +
+          "Send HTML text(Number to text(cPrice{0})+\" \"+Number to text(Year of(cDay{0})))\n");
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
     const WebReply page = Open("/ZvMETHOD/Choose");
     EXPECT_EQ(Post(fPort, ActionOf(page), "ZvVar.cPrice=1&ZvVar.cDay=1&ZvVar.bOK=OK").body,
               "1234.567 1905");
@@ -856,21 +832,14 @@ default bOK "OK" at 20,80 60x24 action=accept
 
 // He can't type in the rows of a page.
 TEST_F(WebSessionTest, OpensTheNewRecordOfAListWhereRowsAreTyped) {
-  std::ofstream(TestHomeFolder() + "/rows.form") << R"(form "Rows"
-markers header 22 detail 42 break 42 footer 42
+  AddForm(2, "Rows", R"(markers header 22 detail 42 break 42 footer 42
 field Name at 54,24 104x16
-)";
-  std::ofstream(TestHomeFolder() + "/crew.form") << R"(form "Crew"
-subform People at 20,40 243x122 table=People list="Rows" detail="Entry"
+)");
+  AddEntry("Crew", R"(subform People at 20,40 243x122 table=People list="Rows" detail="Entry"
 button bNew "New" at 20,10 60x24 action=33
 default bOK "OK" at 20,180 60x24 action=accept
-)";
-  std::ofstream(TestHomeFolder() + "/crew.txt")
-      << "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"Crew\")\n"
-         "Modify record([Companies])\nSend HTML text(\"OK \"+Number to text(OK))\n";
-  ServerProcess server(
-      Sample("form 2 \"Rows\" none from rows.form\nform 1 \"Crew\" none from crew.form\n"
-             "method \"Crew\" from crew.txt\n"));
+)");
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     WebReply page = Post(fPort, ActionOf(Open("/ZvMETHOD/Crew")), "ZvVar.bNew=New");
     EXPECT_NE(page.body.find("\"ZvField-2-3\""), page.body.npos) << page.body;
@@ -884,21 +853,18 @@ default bOK "OK" at 20,180 60x24 action=accept
 }
 
 TEST_F(WebSessionTest, KeepsWhatWasEnteredOnAnotherPage) {
-  std::ofstream(TestHomeFolder() + "/tabbed.form")
-      << "form \"Tabbed\"\nsize 480 x 300\npage 0\n"
-         "tabs vTab at 10,10 400x200 action=15 values \"First|Second\"\n"
-         "default bOK \"OK\" at 400,260 74x20 action=accept\n"
-         "page 1\nfield Name at 20,40 200x20\nfield Active at 20,70 200x20\n"
-         "page 2\nfield Phone at 20,40 200x20\n"
-         "method <<\nIf (Form event=27)\n[Companies]Notes:=[Companies]Notes+\"tick\"\nEnd if\n"
-         "If (Form event=1)\nSet form timer(60)\n"
-         "Set enterable([Companies]Active;False)\nEnd if\n>>\n"
-         "method Name <<\nSet enterable([Companies]Active;True)\n>>\n";
-  std::ofstream(TestHomeFolder() + "/tabbed.txt")
-      << "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"Tabbed\")\n"
-         "Modify record([Companies])\nSend HTML text([Companies]Notes)\n";
-  ServerProcess server(
-      Sample("form 1 \"Tabbed\" none from tabbed.form\nmethod \"Tabbed\" from tabbed.txt\n"));
+  AddEntry("Tabbed",
+           "size 480 x 300\npage 0\n"
+           "tabs vTab at 10,10 400x200 action=15 values \"First|Second\"\n"
+           "default bOK \"OK\" at 400,260 74x20 action=accept\n"
+           "page 1\nfield Name at 20,40 200x20\nfield Active at 20,70 200x20\n"
+           "page 2\nfield Phone at 20,40 200x20\n"
+           "method <<\nIf (Form event=27)\n[Companies]Notes:=[Companies]Notes+\"tick\"\nEnd if\n"
+           "If (Form event=1)\nSet form timer(60)\n"
+           "Set enterable([Companies]Active;False)\nEnd if\n>>\n"
+           "method Name <<\nSet enterable([Companies]Active;True)\n>>\n",
+           "Send HTML text([Companies]Notes)\n");
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     WebReply page = Open("/ZvMETHOD/Tabbed");
     EXPECT_NE(page.body.find("setInterval(fdrefresh, 1000)"), page.body.npos) << page.body;
@@ -916,7 +882,7 @@ TEST_F(WebSessionTest, KeepsWhatWasEnteredOnAnotherPage) {
 }
 
 TEST_F(WebSessionTest, TakesAButtonThatIsPressedTwiceOnce) {
-  ServerProcess server(Sample(SampleMethods()));
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     const std::string action = ActionOf(Open("/ZvMETHOD/EditTwo"));
     const auto press = [&] { return Post(fPort, action, "ZvField-1-2=Pressed&ZvVar.bOK=OK"); };
@@ -932,7 +898,7 @@ TEST_F(WebSessionTest, TakesAButtonThatIsPressedTwiceOnce) {
 }
 
 TEST_F(WebSessionTest, RepeatsTheReplyToALastButton) {
-  Serve(ServerProcess(Sample(SampleMethods())), [&](pid_t) {
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
     for (const char* method : {"/ZvMETHOD/Edit/7", "/ZvMETHOD/Ask"}) {
       const std::string action = ActionOf(Open(method));
       for (int press = 1; press <= 2; ++press)
@@ -942,7 +908,7 @@ TEST_F(WebSessionTest, RepeatsTheReplyToALastButton) {
 }
 
 TEST_F(WebSessionTest, TurnsThePagesOfAListAndOpensItsRecords) {
-  ServerProcess server(Sample(SampleMethods()));
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     const std::string kLink = " Href=\"";
     WebReply page = Open("/ZvMETHOD/WebList");
@@ -991,7 +957,7 @@ TEST_F(WebSessionTest, TurnsThePagesOfAListAndOpensItsRecords) {
 }
 
 TEST_F(WebSessionTest, SaysOnceThatAListedRecordIsGone) {
-  Serve(ServerProcess(Sample()), [&](pid_t) {
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
     const WebReply list = Open("/ZvMETHOD/WebList");
     const WebReply question =
         Post(fPort, ActionOf(Open("/ZvMETHOD/WebEdit/7")), "ZvVar.bDelete=Delete");
@@ -1005,7 +971,7 @@ TEST_F(WebSessionTest, SaysOnceThatAListedRecordIsGone) {
 
 // His method goes on, as behind Cancel.
 TEST_F(WebSessionTest, TellsThatARecordIsNotDeleted) {
-  const ServerProcess server(Sample(SampleMethods()));
+  const ServerProcess server(fDatabase);
   const ClientRun run = Play(server, [&](pid_t) {
     const WebReply first = Open("/ZvMETHOD/Edit/7"), second = Open("/ZvMETHOD/Edit/7");
     const auto deleteFrom = [&](const WebReply& page) {
@@ -1021,7 +987,7 @@ TEST_F(WebSessionTest, TellsThatARecordIsNotDeleted) {
 }
 
 TEST_F(WebSessionTest, TellsAtOnceThatAListedRecordIsNotStored) {
-  ServerProcess server(Sample());
+  ServerProcess server(fDatabase);
   const ClientRun run = Play(server, [&](pid_t) {
     WebReply page = Get(fPort, Link(Open("/ZvMETHOD/WebList"), " Href=\"", "/Zvdisprec/6/"));
     server.Refuse("4 -10605");
@@ -1039,13 +1005,13 @@ TEST_F(WebSessionTest, TellsAtOnceThatAListedRecordIsNotStored) {
 
 // Without a home page, and where each visitor has a session.
 TEST_F(WebSessionTest, BeginsWithTheMenusOfTheDatabase) {
-  std::string text = Sample(
+  fDatabase +=
       "resource 'wcgi' -101 hex 00000000\n"
       "resource 'MEPI' 501 hex "
       "00000000000000140014001102FF0C00FFFE00000048000000480000000000000014001400000000"
-      "0001000A00000000001400140031000000000014001400FF\n");
-  text.replace(text.find("\"index.shtml\""), 13, "\"\"");
-  Serve(ServerProcess(text), [&](pid_t) {
+      "0001000A00000000001400140031000000000014001400FF\n";
+  fDatabase.replace(fDatabase.find("\"index.shtml\""), 13, "\"\"");
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
     const WebReply menus = Open("/");
     EXPECT_NE(menus.body.find(">Count</A>"), menus.body.npos) << menus.status << menus.body;
     EXPECT_EQ(menus.body.find(">Tables</A>"), menus.body.npos) << "it runs no method";
@@ -1062,10 +1028,10 @@ TEST_F(WebSessionTest, BeginsWithTheMenusOfTheDatabase) {
 
 // The item that he has seen may stand for another method by now.
 TEST_F(WebSessionTest, MenusThatADesignerHasChangedShowAgain) {
-  std::ofstream(TestHomeFolder() + "/other.txt") << "Send HTML text(\"other\")\n";
-  std::string text = Sample("resource 'wcgi' -101 hex 00000000\nmethod \"Other\" from other.txt\n");
-  text.replace(text.find("\"index.shtml\""), 13, "\"\"");
-  const ServerProcess server(text);
+  AddMethod("Other", "Send HTML text(\"other\")\n");
+  fDatabase += "resource 'wcgi' -101 hex 00000000\n";
+  fDatabase.replace(fDatabase.find("\"index.shtml\""), 13, "\"\"");
+  const ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     const WebReply menus = Open("/");
     ExpectCleanRun(server, R"steps(
@@ -1089,10 +1055,10 @@ TEST_F(WebSessionTest, MenusThatADesignerHasChangedShowAgain) {
 }
 
 TEST_F(WebSessionTest, SearchesForWhatTheVisitorChooses) {
-  std::ofstream(TestHomeFolder() + "/find.txt")
-      << "Query editor([Companies])\nSend HTML text(Number to text(Records in "
-         "selection([Companies])))\n";
-  Serve(ServerProcess(Sample("method \"Find\" from find.txt\n")), [&](pid_t) {
+  AddMethod("Find",
+            "Query editor([Companies])\nSend HTML text(Number to text(Records in "
+            "selection([Companies])))\n");
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
     WebReply editor = Open("/ZvMETHOD/Find");
     for (const char* part : {"", "ZvVar.field1=3&ZvVar.val1=x&", "ZvVar.val1=x&"}) {
       editor = Post(fPort, ActionOf(editor), part + std::string("ZvVar.bOK=Search"));
@@ -1106,7 +1072,7 @@ TEST_F(WebSessionTest, SearchesForWhatTheVisitorChooses) {
 }
 
 TEST_F(WebSessionTest, AMethodWaitsWithItsPage) {
-  ServerProcess server(Sample(SampleMethods()));
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     const WebReply page = Open("/ZvMETHOD/Tour/begin");
     EXPECT_NE(page.body.find(">/begin<"), page.body.npos) << page.status << page.body;
@@ -1126,20 +1092,18 @@ TEST_F(WebSessionTest, AMethodWaitsWithItsPage) {
 
 // Neither with what the next one stores, nor in the way of others.
 TEST_F(WebSessionTest, NothingStaysOfAMethodThatHasFailed) {
-  std::ofstream(TestHomeFolder() + "/order.txt")
-      << "Start transaction\nCreate record([Companies])\n"
-         "[Companies]ID:=Sequence number([Companies])\n[Companies]Name:=\"Order \"+$1\n"
-         "Save record([Companies])\nCreate record([People])\n"
-         "[People]ID:=Text to number(Subtext($1;2))\nSave record([People])\n"
-         "Validate transaction\nSend HTML text(\"stored \"+Number to text(OK))\n";
-  std::ofstream(TestHomeFolder() + "/spoil.txt")
-      << "Query([Companies];[Companies]ID;=;8)\n[Companies]Notes:=\"spoilt\"\n$sum:=\"a\"+1\n";
-  std::ofstream(TestHomeFolder() + "/sell.txt")
-      << "Start transaction\nQuery([Companies];[Companies]ID;=;9)\n[Companies]Name:=\"Sold\"\n"
-         "Save record([Companies])\nSend HTML text(\"Sold out\")\nStop method\n";
-  ServerProcess server(Sample(SampleMethods() +
-                              "method \"TakeOrder\" from order.txt\nmethod \"Spoil\" from "
-                              "spoil.txt\nmethod \"Sell\" from sell.txt\n"));
+  AddMethod("TakeOrder",
+            "Start transaction\nCreate record([Companies])\n"
+            "[Companies]ID:=Sequence number([Companies])\n[Companies]Name:=\"Order \"+$1\n"
+            "Save record([Companies])\nCreate record([People])\n"
+            "[People]ID:=Text to number(Subtext($1;2))\nSave record([People])\n"
+            "Validate transaction\nSend HTML text(\"stored \"+Number to text(OK))\n");
+  AddMethod("Spoil",
+            "Query([Companies];[Companies]ID;=;8)\n[Companies]Notes:=\"spoilt\"\n$sum:=\"a\"+1\n");
+  AddMethod("Sell",
+            "Start transaction\nQuery([Companies];[Companies]ID;=;9)\n[Companies]Name:=\"Sold\"\n"
+            "Save record([Companies])\nSend HTML text(\"Sold out\")\nStop method\n");
+  ServerProcess server(fDatabase);
   const ClientRun run = Play(server, [&](pid_t) {
     const std::string link = Link(Open("/ZvMETHOD/Tour/begin"), "HREF=\"", "/%23%23");
     const std::string call = link.substr(0, link.find('/', 1)) + "/ZvACTION/";
@@ -1162,8 +1126,8 @@ TEST_F(WebSessionTest, NothingStaysOfAMethodThatHasFailed) {
 
 // Pages that lie beside each other find each other, whatever address has led to the first one.
 TEST_F(WebSessionTest, LinksLeadToWhatLiesBesideThePage) {
-  std::ofstream(TestHomeFolder() + "/show.txt") << "Send HTML file(\"help/one.shtml\")\n";
-  const ServerProcess server(Sample(SampleMethods() + "method \"ShowPage\" from show.txt\n"));
+  AddMethod("ShowPage", "Send HTML file(\"help/one.shtml\")\n");
+  const ServerProcess server(fDatabase);
   std::filesystem::create_directory(WebFolder() + "/help");
   std::ofstream(WebFolder() + "/help/one.shtml")
       << "<A HREF=\"two.shtml?a=b#c\">two</A><IMG SRC=\"../firms.png\"><A HREF=\"Visit/x\">";
@@ -1179,11 +1143,11 @@ TEST_F(WebSessionTest, LinksLeadToWhatLiesBesideThePage) {
 }
 
 TEST_F(WebSessionTest, AMethodGoesOnBehindItsLastPage) {
-  std::ofstream(TestHomeFolder() + "/bye.txt")
-      << "Send HTML text(\"<A HREF=\\\"/ZvACTION/WebFirm/7\\\">\";True)\n"
-         "Create record([People])\n[People]Name:=\"after \"+Number to text(OK)\n"
-         "Save record([People])\n";
-  ServerProcess server(Sample(SampleMethods() + "method \"Bye\" from bye.txt\n"));
+  AddMethod("Bye",
+            "Send HTML text(\"<A HREF=\\\"/ZvACTION/WebFirm/7\\\">\";True)\n"
+            "Create record([People])\n[People]Name:=\"after \"+Number to text(OK)\n"
+            "Save record([People])\n");
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     const std::string begun = Get(fPort, "/ZvMETHOD/Bye").Field("Location");
     EXPECT_EQ(Get(fPort, begun).body, "<A HREF=\"/ZvACTION/WebFirm/7\">");
@@ -1195,12 +1159,12 @@ TEST_F(WebSessionTest, AMethodGoesOnBehindItsLastPage) {
 
 // Its method runs no second time, which would pass over all its pages but the last one.
 TEST_F(WebSessionTest, ShowsAWaitingPageAgainWhenItIsLoadedAgain) {
-  std::ofstream(TestHomeFolder() + "/steps.txt")
-      << "Declare longint(vRuns)\nvRuns:=vRuns+1\n$next:=\"<A HREF=\\\"/ZvMETHOD/Leave\\\">\"\n"
-         "Send HTML text($next+\"one, \"+Number to text(vRuns)+\"</A>"
-         "<P Class=\\\"own\\\"><A HREF=\\\"/ZvMETHOD/Steps\\\">anew</A>\")\n"
-         "Send HTML text($next+\"two, \"+Number to text(vRuns)+\"</A>\")\n";
-  ServerProcess server(Sample(SampleMethods() + "method \"Steps\" from steps.txt\n"));
+  AddMethod("Steps",
+            "Declare longint(vRuns)\nvRuns:=vRuns+1\n$next:=\"<A HREF=\\\"/ZvMETHOD/Leave\\\">\"\n"
+            "Send HTML text($next+\"one, \"+Number to text(vRuns)+\"</A>"
+            "<P Class=\\\"own\\\"><A HREF=\\\"/ZvMETHOD/Steps\\\">anew</A>\")\n"
+            "Send HTML text($next+\"two, \"+Number to text(vRuns)+\"</A>\")\n");
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     const std::string address = Get(fPort, "/ZvMETHOD/Steps").Field("Location");
     const WebReply first = Get(fPort, address);
@@ -1215,13 +1179,13 @@ TEST_F(WebSessionTest, ShowsAWaitingPageAgainWhenItIsLoadedAgain) {
 }
 
 TEST_F(WebSessionTest, RunsAMethodOnceForAClick) {
-  std::ofstream(TestHomeFolder() + "/add.txt")
-      << "Declare longint(vRuns)\nvRuns:=vRuns+1\nDelay process(Current process;30)\n"
-         "Send HTML text(Number to text(vRuns))\n";
-  ServerProcess server(Sample(SampleMethods() + "method \"AddOne\" from add.txt\n"));
+  AddMethod("AddOne",
+            "Declare longint(vRuns)\nvRuns:=vRuns+1\nDelay process(Current process;30)\n"
+            "Send HTML text(Number to text(vRuns))\n");
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     const WebReply form = Open("/ZvMETHOD/Edit/7");
-    const std::string session = ActionOf(form).substr(ActionOf(form).find("/%23%23"));
+    const std::string session = SessionOf(form);
     ASSERT_EQ(Post(fPort, ActionOf(form), "ZvVar.bCancel=Cancel").body, "OK 0");
     const std::string link = session + "/ZvMETHOD/AddOne";
     const auto loadAgain = [&] {
@@ -1239,13 +1203,11 @@ TEST_F(WebSessionTest, RunsAMethodOnceForAClick) {
 }
 
 TEST_F(WebSessionTest, TellsMethodsThatTheirVisitorHasGone) {
-  std::ofstream(TestHomeFolder() + "/wait.txt")
-      << "Set web time out(2)\nSend HTML text(\"Wait\")\nCreate record([People])\n"
-         "[People]Name:=\"gone: \"+Number to text(OK)\nSave record([People])\n";
-  std::ofstream(TestHomeFolder() + "/count.txt")
-      << "Send HTML text(Number to text(Records in table([People])))\n";
-  ServerProcess server(Sample(
-      SampleMethods() + "method \"Wait\" from wait.txt\nmethod \"CountPeople\" from count.txt\n"));
+  AddMethod("Wait",
+            "Set web time out(2)\nSend HTML text(\"Wait\")\nCreate record([People])\n"
+            "[People]Name:=\"gone: \"+Number to text(OK)\nSave record([People])\n");
+  AddMethod("CountPeople", "Send HTML text(Number to text(Records in table([People])))\n");
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     const auto countPeople = [&] { return Get(fPort, "/ZvACTION/CountPeople").body; };
     const std::string before = countPeople();
@@ -1258,36 +1220,32 @@ TEST_F(WebSessionTest, TellsMethodsThatTheirVisitorHasGone) {
 }
 
 TEST_F(WebSessionTest, GoesOnWhenAVisitorLeavesAMessageUnanswered) {
-  std::ofstream(TestHomeFolder() + "/hurry.txt") << "Set web time out(2)\nSend HTML text(\"\")\n";
-  Serve(ServerProcess(Sample(SampleMethods() + "method \"Hurry\" from hurry.txt\n")), [&](pid_t) {
+  AddMethod("Hurry", "Set web time out(2)\nSend HTML text(\"\")\n");
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
     Post(fPort, ActionOf(Open("/ZvMETHOD/Edit/7")), "ZvField-1-3=x&ZvVar.bOK=OK");
     Get(fPort, "/ZvACTION/Hurry");
     const WebReply message = Open("/ZvMETHOD/WebEdit/7");
     EXPECT_NE(message.body.find("is working on this record"), message.body.npos) << message.body;
-    const auto hasEnded = [&] {
-      return Get(fPort, "/ZvSTATS").body.find("ended by themselves: 1\r\n") != std::string::npos;
-    };
-    for (const Patience patience; !hasEnded() && patience.Lasts();)
-      std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    WaitUntilASessionEnds();
     EXPECT_EQ(Get(fPort, "/ZvACTION/WebFirm/7").status, 200);
   });
 }
 
 TEST_F(WebSessionTest, SendsWhatMethodsWritePieceByPiece) {
-  std::ofstream(TestHomeFolder() + "/half.txt") << "Send HTTP data(\"one \")\n$sum:=\"a\"+1\n";
-  std::ofstream(TestHomeFolder() + "/whole.txt") << "Send HTTP data(\"one\")\nStop method\n";
-  std::ofstream(TestHomeFolder() + "/nothing.txt") << "Send HTTP data(\"\")\n";
-  std::ofstream(TestHomeFolder() + "/photos.txt")
-      << "$quote:=Character(34)\n"
-         "Send HTML text(\"<img src=\"+$quote+\"/ZvACTION/Nothing\"+$quote+\">\")\n";
-  std::ofstream(TestHomeFolder() + "/late.txt")
-      << "$end:=Character(13)+Character(10)\nSend HTTP data(\"\")\n"
-         "Send HTTP data(\"Content-Type: text/plain\"+$end+$end+\"late\")\n";
-  const ServerProcess server(Sample(SampleMethods() + "method \"Half\" from half.txt\n"
-                                                      "method \"Whole\" from whole.txt\n"
-                                                      "method \"Nothing\" from nothing.txt\n"
-                                                      "method \"Photos\" from photos.txt\n"
-                                                      "method \"Late\" from late.txt\n"));
+  AddMethod("Pieces",
+            "vName:=\"Ann\"\n"
+            "Send HTTP data(\"X-Who: \"+vName+Character(13)+Character(13)+\"one \")\n"
+            "Send HTTP data(\"two\")\n");
+  AddMethod("Half", "Send HTTP data(\"one \")\n$sum:=\"a\"+1\n");
+  AddMethod("Whole", "Send HTTP data(\"one\")\nStop method\n");
+  AddMethod("Nothing", "Send HTTP data(\"\")\n");
+  AddMethod("Photos",
+            "$quote:=Character(34)\n"
+            "Send HTML text(\"<img src=\"+$quote+\"/ZvACTION/Nothing\"+$quote+\">\")\n");
+  AddMethod("Late",
+            "$end:=Character(13)+Character(10)\nSend HTTP data(\"\")\n"
+            "Send HTTP data(\"Content-Type: text/plain\"+$end+$end+\"late\")\n");
+  const ServerProcess server(fDatabase);
   Play(server, [&](pid_t) {
     EXPECT_EQ(Get(fPort, "/ZvACTION/Half").status, 500) << "nobody takes it for the whole";
     EXPECT_EQ(Get(fPort, "/ZvACTION/Whole").body, "one");
@@ -1303,7 +1261,7 @@ TEST_F(WebSessionTest, SendsWhatMethodsWritePieceByPiece) {
 }
 
 TEST_F(WebSessionTest, SaysWhenNothingCanBeStored) {
-  ServerProcess server(Sample());
+  ServerProcess server(fDatabase);
   Play(server, [&](pid_t) {
     const std::string action = ActionOf(Open("/ZvMETHOD/WebEdit/7"));
     server.Kill();
@@ -1325,9 +1283,8 @@ TEST_F(WebSessionTest, SaysWhenNothingCanBeStored) {
 
 // The program's own screen may have nobody before it, and everybody would wait.
 TEST_F(WebSessionTest, CancelsDialogsThatOnlyTheScreenCanShow) {
-  std::ofstream(TestHomeFolder() + "/choose.txt")
-      << "$file:=Select document\nPrint settings\nSend HTML text(\"OK \"+Number to text(OK))\n";
-  Serve(ServerProcess(Sample("method \"Choose\" from choose.txt\n")), [&](pid_t) {
+  AddMethod("Choose", "$file:=Select document\nPrint settings\n" + kTellOK);
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
     const WebReply page = Open("/ZvMETHOD/WebEdit/7");
     for (const char* button : {"Export", "Sheet", "Statement", "Ask"})
       EXPECT_EQ(page.body.find("ZvVar.b" + std::string(button)), page.body.npos) << button;
@@ -1336,16 +1293,12 @@ TEST_F(WebSessionTest, CancelsDialogsThatOnlyTheScreenCanShow) {
 }
 
 TEST_F(WebSessionTest, FreesTheRecordOfWhoHasGone) {
-  std::ofstream(TestHomeFolder() + "/wait.txt") << "Set web time out(600)\nSend HTML text(\"\")\n";
-  ServerProcess server(Sample(SampleMethods() + "method \"WaitAgain\" from wait.txt\n"));
+  AddMethod("WaitAgain", "Set web time out(600)\nSend HTML text(\"\")\n");
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     const WebReply left = Open("/ZvMETHOD/EditAlways");
     const std::string cookie = fCookie;
-    const auto hasEnded = [&] {
-      return Get(fPort, "/ZvSTATS").body.find("ended by themselves: 1\r\n") != std::string::npos;
-    };
-    for (const Patience patience; !hasEnded() && patience.Lasts();)
-      std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    WaitUntilASessionEnds();
     Get(fPort, "/ZvACTION/WaitAgain");
     const WebReply page = Open("/ZvMETHOD/Edit/7");
     EXPECT_EQ(Post(fPort, ActionOf(page), "ZvField-1-2=Free&ZvVar.bOK=OK").body, "OK 1");
@@ -1366,20 +1319,17 @@ TEST_F(WebSessionTest, FreesTheRecordOfWhoHasGone) {
 
 // A list looks the same whether a record was stored or not.
 TEST_F(WebSessionTest, KeepsWhatWasEnteredInARecordOfAList) {
-  std::ofstream(TestHomeFolder() + "/time.txt")
-      << "Set web time out(Text to number(Subtext($1;2)))\n"
-         "Send HTML text(\"\")\n";
-  Serve(ServerProcess(Sample("method \"Time\" from time.txt\n")), [&](pid_t) {
+  AddMethod("Time",
+            "Set web time out(Text to number(Subtext($1;2)))\n"
+            "Send HTML text(\"\")\n");
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
     Get(fPort, "/ZvACTION/Time/2");
     const auto row = [&](const WebReply& list, const std::string& place) {
       return Get(fPort, Link(list, " Href=\"", "/Zvdisprec/" + place + "/"));
     };
     const WebReply left = row(Open("/ZvMETHOD/WebList"), "6");
     const std::string cookie = fCookie;
-    const auto hasEnded = [&] {
-      return Get(fPort, "/ZvSTATS").body.find("ended by themselves: 1\r\n") != std::string::npos;
-    };
-    for (const Patience patience; !hasEnded() && patience.Lasts();) Patience::Rest();
+    WaitUntilASessionEnds();
     Get(fPort, "/ZvACTION/Time/600");
     const WebReply late = Post(fPort, ActionOf(left), "ZvField-1-4=12&ZvVar.bOK=OK");
     WebReply list = Open(late.Field("Location"), cookie);
@@ -1395,7 +1345,7 @@ TEST_F(WebSessionTest, KeepsWhatWasEnteredInARecordOfAList) {
 // Browsers tell when they leave a page, and when they show an older one again. A session that its
 // visitor has left ends as soon as he begins another one.
 TEST_F(WebSessionTest, StaysWithWhoGoesBackToAnOlderPage) {
-  Serve(ServerProcess(Sample(SampleMethods())), [&](pid_t) {
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
     const auto tell = [&](const std::string& what, const WebReply& page) {
       EXPECT_EQ(Post(fPort, Link(page, "\"", what), "").status, 204) << page.body;
     };
@@ -1412,7 +1362,7 @@ TEST_F(WebSessionTest, StaysWithWhoGoesBackToAnOlderPage) {
                   std::string::npos);
       if (step == 1) tell("/ZvLEFT/", older);
       Open("/ZvMETHOD/Edit/7", cookie);
-      const std::string place = ActionOf(newest).substr(ActionOf(newest).find("/%23%23"));
+      const std::string place = SessionOf(newest);
       const bool isThere =
           Get(fPort, place + "/").body.find("\"ZvField-1-3\"") != std::string::npos;
       EXPECT_EQ(isThere, step != 1) << "who " << kSteps[step];
@@ -1422,14 +1372,12 @@ TEST_F(WebSessionTest, StaysWithWhoGoesBackToAnOlderPage) {
 
 // Nobody would tell those that begin in the meantime to end.
 TEST_F(WebSessionTest, StopsWhileVisitorsBeginSessions) {
-  std::ofstream(TestHomeFolder() + "/restart.txt")
-      << "For (<>rounds;1;5)\nStop web server\nStart web server\n"
-         "Delay process(Current process;20)\nEnd for\n";
-  std::ofstream(TestHomeFolder() + "/begin.txt") << "$number:=New process(\"Restart\";0)\n";
-  std::ofstream(TestHomeFolder() + "/rounds.txt") << "Send HTML text(Number to text(<>rounds))\n";
-  const ServerProcess server(Sample(SampleMethods() + "method \"Restart\" from restart.txt\n"
-                                                      "method \"Begin\" from begin.txt\n"
-                                                      "method \"Rounds\" from rounds.txt\n"));
+  AddMethod("Restart",
+            "For (<>rounds;1;5)\nStop web server\nStart web server\n"
+            "Delay process(Current process;20)\nEnd for\n");
+  AddMethod("Begin", "$number:=New process(\"Restart\";0)\n");
+  AddMethod("Rounds", "Send HTML text(Number to text(<>rounds))\n");
+  const ServerProcess server(fDatabase);
   std::vector<std::jthread> visitors;
   Serve(server, [&](pid_t) {
     for (int i = 0; i < 8; ++i)
@@ -1449,7 +1397,7 @@ TEST_F(WebSessionTest, StopsWhileVisitorsBeginSessions) {
 }
 
 TEST_F(WebSessionTest, DropsWhatIsCancelled) {
-  ServerProcess server(Sample(SampleMethods()));
+  ServerProcess server(fDatabase);
   Serve(server, [&](pid_t) {
     const WebReply page = Open("/ZvMETHOD/Edit/7");
     EXPECT_EQ(Post(fPort, ActionOf(page), "ZvField-1-2=Changed&ZvVar.bCancel=Cancel").body, "OK 0");
