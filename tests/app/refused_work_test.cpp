@@ -11,6 +11,17 @@
 namespace zv {
 namespace {
 
+const std::string kBills = R"(
+database "Bills"
+start user
+user 1 "Designer" window 24 72 560 400
+user 2 "Administrator"
+)";
+constexpr char kListOfAmounts[] = R"(form "List"
+markers header 0 detail 20 break 20 footer 40
+field Amount at 6,2 200x16
+)";
+
 TEST(RefusedWork, IsToldToUsers) {
   const SampleServer server;
   const ClientRun run = RunRefusedClient(server, R"(
@@ -154,14 +165,11 @@ If (Form event=3)
 End if
 >>
 )";
-  std::ofstream(home + "rows.form") << "form \"List\"\nmarkers header 0 detail 20 break 20 footer "
-                                       "40\nfield Amount at 6,2 200x16\n";
+  std::ofstream(home + "rows.form") << kListOfAmounts;
   std::ofstream(home + "firms.csv") << "ID,Country\n1,7\n";
   std::ofstream(home + "countries.csv") << "ID,Saves\n7,5\n";
   std::ofstream(home + "invoices.csv") << "Firm,Amount\n1,20\n1,3\n";
-  ServerProcess server(R"(
-database "Bills"
-start user
+  ServerProcess server(kBills + R"(
 table 1 "Firms"
   field 1 "ID" longint unique
   field 2 "Total" longint
@@ -177,8 +185,6 @@ table 3 "Countries"
   field 3 "Saves" longint
 form 1 "Entry" input from firm.form
 form 2 "List" output from rows.form
-user 1 "Designer" window 24 72 560 400
-user 2 "Administrator"
 data 1 from firms.csv
 data 2 from invoices.csv
 data 3 from countries.csv
@@ -214,8 +220,7 @@ data 3 from countries.csv
 // Firms with invoices, which are related to them in this way; "firm.form" is still to be written.
 std::string WriteBills(const std::string& relation) {
   const std::string home = TestHomeFolder() + "/";
-  std::ofstream(home + "rows.form") << "form \"List\"\nmarkers header 0 detail 20 break 20 footer "
-                                       "40\nfield Amount at 6,2 200x16\n";
+  std::ofstream(home + "rows.form") << kListOfAmounts;
   std::ofstream(home + "invoice.form") << R"(form "Entry"
 field Amount at 10,10 60x22
 button bDone "Done" at 90,170 70x20 action=accept
@@ -233,9 +238,7 @@ Pop record([Firms])
   std::ofstream(home + "stop.txt") << "Stop method\n";
   std::ofstream(home + "firms.csv") << "ID,Total\n1,0\n2,0\n";
   std::ofstream(home + "invoices.csv") << "Firm,Amount\n1,20\n1,3\n2,500\n";
-  return R"(
-database "Bills"
-start user
+  return kBills + R"(
 table 1 "Firms"
   field 1 "ID" longint unique
   field 2 "Total" longint
@@ -248,8 +251,6 @@ form 1 "Entry" input from firm.form
 form 2 "List" output from rows.form
 form 2 "Entry" input from invoice.form
 method "Stop" from stop.txt
-user 1 "Designer" window 24 72 560 400
-user 2 "Administrator"
 data 1 from firms.csv
 data 2 from invoices.csv
 )";
@@ -414,9 +415,7 @@ field Amount at 76,2 100x16
 )";
   std::ofstream(home + "add.txt") << "Add record([Firms])\n";
   std::ofstream(home + "firms.csv") << "ID,Name\n1,Ann\n";
-  ServerProcess server(R"(
-database "Bills"
-start user
+  ServerProcess server(kBills + R"(
 table 1 "Firms"
   field 1 "ID" longint unique
   field 2 "Name" alpha 10
@@ -427,8 +426,6 @@ table 2 "Orders"
 form 1 "Entry" input from firm.form
 form 2 "List" output from rows.form
 method "Add" from add.txt
-user 1 "Designer" window 24 72 560 400
-user 2 "Administrator"
 data 1 from firms.csv
 )");
   ExpectCleanRun(RunRefusedClient(server, std::string(kAutomaticTransactions) + R"(
