@@ -138,13 +138,14 @@ void VFormContext::SetCurrentPage(int32_t page) {
   if (!fForm || (page >= 0 && page <= fForm->PageCount())) fPage = page;
 }
 
-void VFormContext::ForEachObject(const std::function<bool(VFormObject&)>& visit) {
+bool VFormContext::ForEachObject(const std::function<bool(VFormObject&)>& visit) {
   for (size_t part = 0; fForm && part < fForm->parts.size(); ++part) {
     for (size_t n = 0; fForm && n < fForm->parts[part].size(); ++n) {
       VFormObject* object = ObjectOf(fForm->parts[part][n].get());
-      if (object && visit(*object)) return;
+      if (object && visit(*object)) return true;
     }
   }
+  return false;
 }
 
 bool VFormContext::IsDirectionReversed() {

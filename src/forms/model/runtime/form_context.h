@@ -76,8 +76,9 @@ class VFormContext : public VObject {
   int32_t GetCurrentPage() const { return fPage; }
   void SetCurrentPage(int32_t page);  // outside the form: nothing
   FormChain CurrentChain() const { return FormRootGetPart(fForm.get(), fPage); }
-  // Every object of every page, once. Survives whatever the visitor does; true ends the walk.
-  void ForEachObject(const std::function<bool(VFormObject&)>& visit);
+  // Every object of every page, once. Survives whatever the visitor does; true ends the walk, and
+  // is the answer then.
+  bool ForEachObject(const std::function<bool(VFormObject&)>& visit);
 
   bool HasSizingOptions() const { return fForm && fForm->size.isResizable; }
   bool IsDirectionReversed();

@@ -211,11 +211,9 @@ class EntryDialogForm final : public DialogForm {
   bool FindRow(ObjectsBy by, PView name, PView row, Rect& bounds) override {
     bool isFound = false;
     ForEach(by, name, [&](VFormObject& object) { isFound |= object.FindRow(row, bounds); });
-    if (isFound) return true;
-    fEntry.ForEachObject([&](VFormObject& object) {
-      return isFound = object.FindPart(name, row, bounds);  // a column of a list box
+    return isFound || fEntry.ForEachObject([&](VFormObject& object) {
+      return object.FindPart(name, row, bounds);  // a column of a list box
     });
-    return isFound;
   }
   void EnableObjects(ObjectsBy by, PView name, bool enable) override {
     ForEach(by, name, [=](VFormObject& object) { object.SetDisabled(!enable); });

@@ -70,14 +70,12 @@ bool CheckMandatoryObject(VFormObject& object) {
 }
 
 bool CheckMandatoryFormObjects(saisierec& entry) {
-  bool isMissing = false;
-  entry.ForEachObject([&](VFormObject& object) {
+  return entry.ForEachObject([&](VFormObject& object) {
     const auto [definition, buffer, field] = object.GetFieldInfo();
-    isMissing = CheckMandatoryObject(object);
+    const bool isMissing = CheckMandatoryObject(object);
     if (isMissing) GoToField(entry, definition, field);
     return isMissing;
   });
-  return isMissing;
 }
 
 }  // namespace
@@ -110,11 +108,10 @@ bool EntryRecord::CheckMandatory() {
 
 bool CheckMandatoryInRow(VFormContext& list) {
   ObjectGuard missing;
-  bool isMissing = false;
-  list.ForEachObject([&](VFormObject& object) {
+  const bool isMissing = list.ForEachObject([&](VFormObject& object) {
     if (!object.IsOnCurrentPage() || !object.IsInRowBand(false)) return false;
     missing = ObjectGuard(&object);  // others run while the alert shows
-    return isMissing = CheckMandatoryObject(object);
+    return CheckMandatoryObject(object);
   });
   EntryHost* host = isMissing && missing ? missing->GetEntryHost() : nullptr;
   if (host) host->ActivateObject(missing.get(), FocusReason::kPassedOn);

@@ -43,12 +43,9 @@ bool IsButton(const VFormObject& object) {
 // A form that brings buttons or lists doesn't need the palette.
 bool NeedsNavigator(saisierec& entry) {
   if (entry.purpose == EntryPurpose::kDialog || entry.IsListForm()) return false;
-  bool hasOwn = false;
-  entry.ForEachObject([&](VFormObject& object) {
-    hasOwn = IsButton(object) || ListOfSubform(&object) || AsListBoxRecord(&object.GetRecord());
-    return hasOwn;
+  return !entry.ForEachObject([](VFormObject& object) {
+    return IsButton(object) || ListOfSubform(&object) || AsListBoxRecord(&object.GetRecord());
   });
-  return !hasOwn;
 }
 
 }  // namespace

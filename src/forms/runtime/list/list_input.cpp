@@ -76,13 +76,10 @@ bool VFormListContext::DoubleClickPassesOn(int32_t row) {
 
 bool VFormListContext::HidesObjectAt(const VClic& click, int32_t row) {
   const PlacedIn placed(*this, row);
-  bool isThere = false;
-  ForEachObject([&](VFormObject& object) {
-    isThere = object.IsOnCurrentPage() && object.IsInRowBand(false) && object.IsHidden() &&
-              object.HitTest(PlaceOf(click));
-    return isThere;
+  return ForEachObject([&](VFormObject& object) {
+    return object.IsOnCurrentPage() && object.IsInRowBand(false) && object.IsHidden() &&
+           object.HitTest(PlaceOf(click));
   });
-  return isThere;
 }
 
 void VFormListContext::HandleRowClick(VClic& click, bool fromPending) {

@@ -126,11 +126,9 @@ bool IsOfField(saisierec& form, VFormObject& object, int16_t field) {
 // The user would search for what he doesn't see.
 void ForgetHiddenCriteria(saisierec& form) {
   std::erase_if(form.fieldHandles, [&form](const auto& criterion) {
-    bool isShown = false;
-    form.ForEachObject([&](VFormObject& object) {
-      return isShown = object.IsOnCurrentPage() && IsOfField(form, object, criterion.first);
+    return !form.ForEachObject([&](VFormObject& object) {
+      return object.IsOnCurrentPage() && IsOfField(form, object, criterion.first);
     });
-    return !isShown;
   });
 }
 
