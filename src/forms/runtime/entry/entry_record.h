@@ -101,6 +101,8 @@ class EntryRecord {
   bool IsNewWithAdded() const;
   [[nodiscard]] bool ValidateOwnTransaction(const std::vector<TableState*>& saved);
 
+  struct LeftByMethods;
+  LeftByMethods RunAmongRecords(TableState& state, const std::function<void()>& methods);
   TableSet TablesBeingEntered() const;
   bool IsNextRecord(const TableState& state, int32_t selections) const;
   [[nodiscard]] bool MayLeave(TableState& state);

@@ -91,7 +91,7 @@ bool RunWithProgress(saisierec& entry, const std::function<void()>& methods) {
   const int16_t error = PendingRuntimeError();
   entry.methodsFailed |= HaveFailedOnRecords() || error == kUserLeaves;
   // What they were to check or to change before the entry ends isn't done.
-  if (EndsAllMethods(PendingRuntimeError())) entry.entryRejected = true;
+  if (EndsAllMethods(error)) entry.entryRejected = true;
   if (!isWithin) EndMethodProgress();
   return error == 0;
 }
@@ -112,15 +112,11 @@ bool Run(saisierec& entry, const std::function<void()>& methods) {
 
 // Rows that its lists show: a button may take something off all of them, or add one.
 bool HaveRowsChanged(saisierec& entry, uint32_t count) {
-  bool haveChanged = false;
-  if (CountRecordChanges() == count) return false;
-  entry.ForEachObject([&](VFormObject& object) {
+  return CountRecordChanges() != count && entry.ForEachObject([=](VFormObject& object) {
     const SubformRecord* list = AsSubformRecord(&object.GetRecord());
-    haveChanged =
-        list && list->source < 0 && HaveRecordsChanged(static_cast<int16_t>(-list->source), count);
-    return haveChanged;
+    return list && list->source < 0 &&
+           HaveRecordsChanged(static_cast<int16_t>(-list->source), count);
   });
-  return haveChanged;
 }
 
 // Whether loading a record of the form selects those of the table. Of others nobody but methods
@@ -284,54 +280,69 @@ TableSet EntryRecord::TablesBeingEntered() const {
   return tables;
 }
 
+// How they have left the current record of the form's table.
+struct EntryRecord::LeftByMethods {
+  bool isCut = false;     // an error or the user has ended them
+  bool isPopped = false;  // one that earlier methods have pushed
+  bool isStep = false;    // the form may go on with it
+  bool waits = false;     // it is pushed, as that of the form has come back
+};
+
 void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   TableState* state = fEntry.GetDialogContext() ? nullptr : StateOfTable(fEntry.tableNumber);
   if (!state) {
     Run(fEntry, methods);
     return;
   }
+  const uint32_t stored = SerialOfStoredValues(fEntry.GetRecordBuffer());
+  const OwnSelections own = ListOwnSelections(fEntry);
+  const LeftByMethods left = RunAmongRecords(*state, methods);
+  if (TableState* row = StateOfTable(TableOfEnteredRow(fEntry))) FindPlaceAgain(*row);
+  // What is as it was before differs from what a method has saved meanwhile.
+  if (stored != 0 && SerialOfStoredValues(fEntry.GetRecordBuffer()) != stored)
+    fOriginals.Begin(nullptr);
+  if (!fEntry.IsListForm()) SelectAgain(own, left.isCut);
+  if (!left.waits) return;
+  if (left.isStep && EndRow(fEntry, true) && MayLeave(*state))
+    PopCurrentRecord(state->table);
+  else if (!left.isPopped)  // else a method may pop it later
+    DropPushedRecord(*state);
+}
+
+// Those that are being entered are in hand again behind the methods.
+EntryRecord::LeftByMethods EntryRecord::RunAmongRecords(TableState& state,
+                                                        const std::function<void()>& methods) {
   const TableSet entered = TablesBeingEntered();
   TableSet open = entered;
-  open.Add(state->table);
+  open.Add(state.table);
   const std::vector<FoundRecord> found = ListFound(open);
-  const uint32_t stored = SerialOfStoredValues(fEntry.GetRecordBuffer());
-  const int32_t selections = state->selectionChanges;
-  const std::set<uint32_t> pushed = ListPushed(*state);
-  const OwnSelections own = ListOwnSelections(fEntry);
-  bool isCut = false, isPopped = false, isStep = false, waits = false;
-  int16_t earlierError = 0;
+  const std::set<uint32_t> pushed = ListPushed(state);
+  const int32_t selections = state.selectionChanges;
+  const uint32_t changes = CountRecordChanges();
+  LeftByMethods left;
+  int16_t error = 0;
   {
-    const uint32_t changes = CountRecordChanges();
-    RecordsDuringMethods records(fEntry, *state, entered);
+    RecordsDuringMethods records(fEntry, state, entered);
     const bool isDone = Run(fEntry, [&] {
       methods();
       records.KeepChangesPastOpenOnes();
     });
-    earlierError = PendingRuntimeError();
+    error = PendingRuntimeError();
     // What "Stop method" leaves is meant so, unless an error method says it.
-    isCut = !isDone && (earlierError != kAbortedByCommand || RecordAbortFlag());
+    left.isCut = !isDone && (error != kAbortedByCommand || RecordAbortFlag());
     records.LeavePastOpenOnes();
     if (!isDone) std::ranges::for_each(found, PopFoundRecord);
     if (HaveRowsChanged(fEntry, changes)) {
       NoteStoredRow();
       FormFrameInvalRect(fEntry, fEntry.GetVisibleRect(false));  // they show what was stored before
     }
-    const bool wasLeft = records.WasLeft(state->table);
-    isPopped = wasLeft && pushed.contains(SerialOf(*state));
-    isStep = wasLeft && (isPopped ? fIsTaken : IsNextRecord(*state, selections));
-    waits = (isPopped || isStep) && PushCurrentRecord(state->table);
+    const bool wasLeft = records.WasLeft(state.table);
+    left.isPopped = wasLeft && pushed.contains(SerialOf(state));
+    left.isStep = wasLeft && (left.isPopped ? fIsTaken : IsNextRecord(state, selections));
+    left.waits = (left.isPopped || left.isStep) && PushCurrentRecord(state.table);
   }
-  if (PendingRuntimeError() != earlierError) GoOnBehindMethods(earlierError);
-  if (TableState* row = StateOfTable(TableOfEnteredRow(fEntry))) FindPlaceAgain(*row);
-  // What is as it was before differs from what a method has saved meanwhile.
-  if (stored != 0 && SerialOfStoredValues(fEntry.GetRecordBuffer()) != stored)
-    fOriginals.Begin(nullptr);
-  if (!fEntry.IsListForm()) SelectAgain(own, isCut);
-  if (!waits) return;
-  if (isStep && EndRow(fEntry, true) && MayLeave(*state))
-    PopCurrentRecord(state->table);
-  else if (!isPopped)  // else a method may pop it later
-    DropPushedRecord(*state);
+  if (PendingRuntimeError() != error) GoOnBehindMethods(error);
+  return left;
 }
 
 // That the form is to go on with. Others were needed for a moment only, as those that relations
