@@ -220,6 +220,8 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   void UnloadRelatedToNone();
   bool LeaveFocusedObject(bool validate);
   void AttachRowObjects(bool attach);
+  bool NeedsFormForNewRow();
+  [[nodiscard]] bool StoreNewRow(RecordIdentity& added);
   [[nodiscard]] bool DeleteRecords(const RecordIdentity& record);
   void AfterDelete();
   [[nodiscard]] bool StartOwnTransaction();

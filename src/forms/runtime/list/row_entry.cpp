@@ -55,14 +55,11 @@ void KeepRowDuring(VDBTableContext& records, const std::function<void()>& method
 
 // As the next number.
 bool HasDefaultInRow(VFormListContext& list, int16_t table, int16_t field) {
-  bool hasDefault = false;
-  list.ForEachObject([&](VFormObject& object) {
+  return list.ForEachObject([=](VFormObject& object) {
     const FieldObjectRecord* shown = AsFieldRecord(&object.GetRecord());
-    hasDefault = shown && shown->table == table && shown->field == field && shown->entry &&
-                 !shown->entry->defaultValue.IsEmpty() && object.IsInRowBand(false);
-    return hasDefault;
+    return shown && shown->table == table && shown->field == field && shown->entry &&
+           !shown->entry->defaultValue.IsEmpty() && object.IsInRowBand(false);
   });
-  return hasDefault;
 }
 
 // A new row is stored at once, and no two records may lack a unique name or number: a colleague is
@@ -317,6 +314,36 @@ bool VFormListContext::StartOwnTransaction() {
          StartTransaction();
 }
 
+// Where nothing could be typed, as in browsers, an empty record would be stored at once.
+bool VFormListContext::NeedsFormForNewRow() {
+  if (gBrowserHost.ShowsForms() || !FirstEnterableInRow(CountRecords())) return true;
+  if (GetTableContext()->AreSubrecords()) return false;
+  const int16_t table = GetTableContext()->OwnerTable();
+  const bool isFilledOnce = MayAccessRecords(table, RecordAccess::kCreate) &&
+                            !MayAccessRecords(table, RecordAccess::kModify);
+  return isFilledOnce || IsEmptyRowTaken(*this, zv::GetTable(table), TableOfFormAround());
+}
+
+// With what the form and its methods set there.
+bool VFormListContext::StoreNewRow(RecordIdentity& added) {
+  VDBTableContext& records = *GetTableContext();
+  // Drawing loads the records of the rows, in place of the one that is being prepared.
+  const WithoutUpdates still(FindFormWindowRef(*this));
+  {
+    const RelatedRecordsStay formsOwn(TableOfFormAround());
+    if (!records.CreateRecord([this] { SetDefaultValuesOfRow(*this); })) return false;
+  }
+  if (!records.AreSubrecords()) added.record = StateOfTable(records.OwnerTable())->record;
+  SetFormsOwnAside();
+  FormEventStopped() = false;
+  ExecuteTableMethod(kEventLoad);
+  if (!FormEventStopped()) ExecuteFormMethod(kEventLoad);
+  if (!FormEventStopped()) ExecuteObjectsEvent(kEventLoad, kRowArea);
+  std::ignore = SaveCurrentRecord();  // what the methods have set; else it is saved with the row
+  BringBackFormsOwn();
+  return true;
+}
+
 bool VFormListContext::AddRowInPlace() {
   constexpr int32_t kFirstPage = 1;
   VDBTableContext* records = GetTableContext();
@@ -324,33 +351,9 @@ bool VFormListContext::AddRowInPlace() {
   if (!records || !EndRowEntry(true)) return false;
   // The method of what was typed in the record may have ended its entry.
   if (GetOwner() && entry && entry->entryDone) return false;
-  // Where nothing could be typed, as in browsers, an empty record would be stored at once.
-  const int16_t table = records->OwnerTable();
-  const bool isFilledOnce = !records->AreSubrecords() &&
-                            MayAccessRecords(table, RecordAccess::kCreate) &&
-                            !MayAccessRecords(table, RecordAccess::kModify);
-  if (gBrowserHost.ShowsForms() || isFilledOnce || !FirstEnterableInRow(CountRecords()) ||
-      (!records->AreSubrecords() &&
-       IsEmptyRowTaken(*this, zv::GetTable(table), TableOfFormAround())))
-    return OpenNewRecord(kFirstPage);
-  if (!StartOwnTransaction()) return false;
-  RecordIdentity added;
-  {
-    // Drawing loads the records of the rows, in place of the one that is being prepared.
-    const WithoutUpdates still(FindFormWindowRef(*this));
-    {
-      const RelatedRecordsStay formsOwn(TableOfFormAround());
-      if (!records->CreateRecord([this] { SetDefaultValuesOfRow(*this); })) return false;
-    }
-    if (!records->AreSubrecords()) added.record = StateOfTable(records->OwnerTable())->record;
-    SetFormsOwnAside();
-    FormEventStopped() = false;
-    ExecuteTableMethod(kEventLoad);
-    if (!FormEventStopped()) ExecuteFormMethod(kEventLoad);
-    if (!FormEventStopped()) ExecuteObjectsEvent(kEventLoad, kRowArea);
-    std::ignore = SaveCurrentRecord();  // what the methods have set; else it is saved with the row
-    BringBackFormsOwn();
-  }
+  if (NeedsFormForNewRow()) return OpenNewRecord(kFirstPage);
+  RecordIdentity added;  // unknown: a subrecord
+  if (!StartOwnTransaction() || !StoreNewRow(added)) return false;
   const bool isStopped = std::exchange(FormEventStopped(), false);
   // They may have searched, too. Nobody would find the empty record again.
   if (added.IsKnown() && records->FindPosition(added) < 0)
