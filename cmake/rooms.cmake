@@ -45,7 +45,7 @@ function(zv_add_rooms)
           target_precompile_headers(${library} PRIVATE ${ZV_COMMON_HEADERS})
         endif()
       else()  # as they are, so that sources which build there build here, too
-        target_compile_options(${library} PRIVATE "$<$<COMPILE_LANGUAGE:CXX>:SHELL:-include ${ZV_COMMON_HEADER_FILE}>")
+        target_compile_options(${library} PRIVATE "$<$<COMPILE_LANGUAGE:CXX>:SHELL:-include \"${ZV_COMMON_HEADER_FILE}\">")
       endif()
       zv_use_host_libraries(${library} ${ZV_HOST_LIBRARIES_${room}})
       target_link_libraries(${library} PUBLIC ${below} ${ZV_PLAIN_LIBRARIES_${room}})
