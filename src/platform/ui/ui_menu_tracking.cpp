@@ -320,6 +320,7 @@ void MenuTracker::HandleRelease(Point at) {
   // However long the button was down: another item than the marked one may lie here by chance.
   if (!fSticky && !fHasMoved) {
     fSticky = true;
+    fDone = fBar && !fTitle;  // a click beside the titles
     return;
   }
   MenuPanel* panel = PanelAt(at);

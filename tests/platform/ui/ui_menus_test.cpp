@@ -168,6 +168,13 @@ TEST_F(MenusTest, ClickedMenuStaysOpenForKeys) {
   EXPECT_EQ(Select(), 0);
 }
 
+TEST_F(MenusTest, ClickBesideTheTitlesLeavesTheNextKeyToTheWindow) {
+  UiClick({10, 500});
+  UiKey("x");
+  EXPECT_EQ(Select(), 0);
+  EXPECT_EQ(Next(EventMaskOf(kKeyDown)).what, kKeyDown);
+}
+
 TEST_F(MenusTest, KeysOpenTheBar) {
   UiKey("opt+e");
   UiKey("down");
