@@ -158,6 +158,12 @@ void BringBackMainWindow(int16_t) {
   SelectWindowEntry(gMainWindow);
 }
 
+// Nobody works in a window that he can't see.
+void ShowMainWindow() {
+  if (IsWindowCollapsed(gMainWindow)) return BringBackMainWindow(0);
+  SelectWindowEntry(gMainWindow);
+}
+
 // --- The table of commands ---
 
 // What becomes of the row or the record that is being entered.
@@ -284,9 +290,7 @@ void Run(const UserCommand& entry) {
   if (!IsAvailable(entry)) return;
   if (!(entry.finish == kReopen ? CloseUntilLater(place) : UserEnvironmentFinishAll(entry.finish)))
     return;
-  // Nobody works in a window that he can't see.
-  if (MenuOfCommand(entry.command) == kRecordsMenu && IsWindowCollapsed(gMainWindow))
-    BringBackMainWindow(0);
+  if (MenuOfCommand(entry.command) == kRecordsMenu) ShowMainWindow();
   if (entry.bracket) UserCommandBegin();
   entry.routine(GetUserTable());
   if (entry.bracket) UserCommandEnd();
@@ -331,6 +335,7 @@ void UseFormToTry() {
 void ShowChangedForm(bool withNewRecord) {
   UserListCheckChanges();
   if (!UserListFinish(true)) return;
+  ShowMainWindow();
   UseFormToTry();
   if (withNewRecord && ShowsList()) GetUserList()->OpenNewRecord(kFirstPage);
 }
