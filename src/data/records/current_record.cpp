@@ -41,9 +41,7 @@ void TakeFetched(TableState& state, FetchedRecord fetched) {
   const bool isMissing = fetched.error == kRecordLockedError;  // others delete records: no error
   state.lockedByOther = isMissing || (fetched.buffer && fetched.withoutLock && !state.isReadOnly);
   state.isUnread = !fetched.buffer && !isMissing;
-  if (state.isUnread) {
-    FailRecord(kRecordNotRead, fetched.error, state.table, state.record);
-  }
+  if (state.isUnread) FailRecord(kRecordNotRead, fetched.error, state.table, state.record);
   state.buffer = fetched.buffer ? std::move(fetched.buffer) : NewRecordBuffer(definition);
   ResetSubtableCaches(definition);
 }

@@ -29,8 +29,7 @@ struct Entered {
   uint32_t changes = 0;  // of a related record, when the methods began
   CurrentRecord aside;   // loaded: it isn't the current one
 };
-PerRequest<std::vector<Entered>>
-    gEntered;  // by the forms that run methods, those of the innermost last
+PerRequest<std::vector<Entered>> gEntered;  // those of the innermost form that runs methods last
 
 constexpr int16_t kLeftUnsaved = -10611;
 
@@ -107,16 +106,18 @@ bool IsOpen(const TableState& state) {
          (!state.withoutLock || gRecordHost.Current().tablesLeftAlone.Has(state.table));
 }
 
-void AddRelated(int16_t form, uint32_t serial) {
-  for (const TableState* one : ListRelatedRecords(form)) {
-    if (!one->isModified) continue;
-    gEntered->push_back({.table = one->table,
-                         .serial = one->buffer->serial,
-                         .form = form,
-                         .formSerial = serial,
-                         .changes = CountFieldChanges(*one->buffer),
-                         .aside = {}});
-  }
+void AddRelated(int16_t table, const RecordBuffer& buffer, int16_t form, uint32_t formSerial) {
+  gEntered->push_back({.table = table,
+                       .serial = buffer.serial,
+                       .form = form,
+                       .formSerial = formSerial,
+                       .changes = CountFieldChanges(buffer),
+                       .aside = {}});
+}
+
+void AddChangedRelated(int16_t form, uint32_t formSerial) {
+  for (const TableState* one : ListRelatedRecords(form))
+    if (one->isModified) AddRelated(one->table, *one->buffer, form, formSerial);
 }
 
 TableSet ListOpenRecords() {
@@ -133,21 +134,14 @@ EnteredRecords::EnteredRecords(const TableSet& tables, int16_t form) : fFirst(gE
     if (state->isLoaded && state->buffer)
       gEntered->push_back({.table = state->table, .serial = state->buffer->serial, .aside = {}});
   const uint32_t own = SerialOf(StateOfTable(form));
-  if (own != 0) AddRelated(form, own);
+  if (own != 0) AddChangedRelated(form, own);
   // What the open records of forms around lead to is stored by those, whatever the methods look
   // for.
   for (const TableState* open : own != 0 ? StatesOf(tables) : std::vector<TableState*>())
     if (open->table != form && SerialOf(open) != 0 && !IsOpenRecordOfOthers(form, open->table))
-      AddRelated(open->table, open->buffer->serial);
-  for (const LeftRecord& left : gRecordHost.Current().leftChanged) {
-    if (own == 0 || !left.record.buffer) continue;
-    gEntered->push_back({.table = left.table,
-                         .serial = left.record.buffer->serial,
-                         .form = form,
-                         .formSerial = own,
-                         .changes = CountFieldChanges(*left.record.buffer),
-                         .aside = {}});
-  }
+      AddChangedRelated(open->table, open->buffer->serial);
+  for (const LeftRecord& left : gRecordHost.Current().leftChanged)
+    if (own != 0 && left.record.buffer) AddRelated(left.table, *left.record.buffer, form, own);
   fEnd = gEntered->size();
 }
 
