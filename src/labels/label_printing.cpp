@@ -382,10 +382,7 @@ bool Print(TableState& state, const LabelRequest& request) {
     GetPrintProgress().isUnfinished = false;
     isPrinted = !IsStopped();
   }
-  const int16_t error = ClosePrintJob();
-  if (goesOn) ShowPrintingInTitle(state.table, false);
-  if (isPrinted && error != 0 && error != kPMCancel) ShowErrorText(45, error);
-  return isPrinted && error == 0;
+  return CloseTableDocument(state.table, isPrinted);
 }
 
 }  // namespace

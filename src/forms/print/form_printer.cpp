@@ -25,7 +25,6 @@
 #include "forms/print/windows_aside.h"
 #include "forms/runtime/list/row_iterator.h"
 #include "forms/runtime/userenv/user_list.h"
-#include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/run/expression.h"
 #include "net/link/process_status.h"
@@ -135,10 +134,7 @@ void FormPrinter::Run() {
       GetPrintProgress().isUnfinished = false;
       isPrinted = !fPages.IsStopped();
     }
-    const int16_t error = ClosePrintJob();
-    ShowPrintingInTitle(fState.table, false);
-    if (isPrinted && error != 0 && error != kPMCancel) ShowErrorText(45, error);
-    isPrinted = isPrinted && error == 0;
+    isPrinted = CloseTableDocument(fState.table, isPrinted);
   }
   fPrint = {};
   ProcessOK() = isPrinted;
@@ -418,6 +414,13 @@ void KeepPrintedSelection(WalkedSelection& selection) {
   DatabaseErrorValue() = 0;
   selection.Keep();
   if (DatabaseErrorValue() != 0) StopPrinting();
+}
+
+bool CloseTableDocument(int16_t table, bool isPrinted) {
+  const int16_t error = ClosePrintJob();
+  ShowPrintingInTitle(table, false);
+  if (isPrinted) TellPrintError(error);
+  return isPrinted && error == 0;
 }
 
 void PrintFormRecords(int16_t table, const PrintRequest& request) {

@@ -34,6 +34,10 @@ void StopUnlessRelatedAreRead(int16_t table);
 // The same, and behind methods. One that can't be selected again ends the printing, too.
 void KeepPrintedSelection(WalkedSelection& selection);
 
+// Ends the job that prints the records of a table. False: there is no whole document. The user is
+// told of an error, but not of what he has cancelled.
+bool CloseTableDocument(int16_t table, bool isPrinted);
+
 // Ends with the OK code 1 when all was printed, else 0.
 void PrintFormRecords(int16_t table, const PrintRequest& request);
 

@@ -89,12 +89,17 @@ TableSet ListTablesOfRows(int16_t printed) {
 
 }  // namespace
 
+void TellPrintError(int16_t error) {
+  constexpr int16_t kNotPrinted = 45;
+  if (error != 0 && error != kPMCancel) ShowErrorText(kNotPrinted, error);
+}
+
 bool PagePrinter::Begin() {
   fPrintable = ComputePrintableRect(GetJobPrintRecord());
   fLimit =
       static_cast<int16_t>(fPrintable.bottom - fPrintable.top - gDisplaySettings[kPrintOffsetV]);
   if (fLimit < 1) {
-    ShowErrorText(45, kPMParamErr);
+    TellPrintError(kPMParamErr);
     GetPrintProgress().isStopped = true;
     return false;
   }
@@ -238,8 +243,7 @@ void PagePrinter::DrawBand(const PrintedForm& on, PrintBand band, const Takes& t
 // The first error ends the printing.
 void PagePrinter::CheckSession() {
   const int16_t error = PrintSessionError();
-  if (error == 0 || std::exchange(GetPrintProgress().isStopped, true) || error == kPMCancel) return;
-  ShowErrorText(45, error);
+  if (error != 0 && !std::exchange(GetPrintProgress().isStopped, true)) TellPrintError(error);
 }
 
 bool PagePrinter::NextPage() {

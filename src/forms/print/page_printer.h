@@ -25,6 +25,8 @@ struct PrintedForm {
   WalkedSelection* rows = nullptr;  // of a subform whose methods may look for others
 };
 
+void TellPrintError(int16_t error);  // to the user, unless he has cancelled the printing
+
 class PagePrinter {
  public:
   using BandOf = std::function<PrintBand(const PrintMarkers&)>;
