@@ -455,21 +455,51 @@ void ChartArea::GiveToBrowser(ZvEvent& event) {
   event.modifiers = 0;
 }
 
+void ChartArea::DrawInRow(const AreaPlace& place) {
+  ExpectOtherRecords();  // rows come and go without a word
+  Print(place, {.what = kZvAreaPrintBegin});
+  const RecordsOfRow records(fStart.table,
+                             fHasOldCharts ? TablesBeside(fStart.table, *fDocument) : TableSet{});
+  if (UpdateOldCharts()) Print(place, {.what = kZvAreaPrint});
+}
+
+// False: it stays open, or is gone already.
+bool ChartArea::LeavePage(ZvEvent& event) {
+  const FrameRef self(this);
+  EndDrawing();
+  const bool isSettled =
+      AskToKeepPage(*this, IsOwnWindow() ? PageWindow::kMayStay : PageWindow::kCloses);
+  if (!isSettled && event.message != kZvClosedByProgram) {
+    event.message = kZvStaysOpen;
+    return false;
+  }
+  if (self && !isSettled) KeepUnsavedPage(*this);
+  if (self) fDocument->NoteEvent(ChartEvent::kClosed);
+  if (self) TellEventMethod(*this);
+  if (!self) return false;
+  CloseLargeWindow(*this);
+  return true;
+}
+
+// Its own one comes to the front, or leaves it. False: the area is gone.
+bool ChartArea::FollowWindow(bool isInFront) {
+  const FrameRef self(this);
+  gChartMenus.showInBar(*this, isInFront);
+  if (self && isInFront) ComeToFront();
+  if (self && !isInFront) fIsBehindMessage = fAsksFormulas;
+  return static_cast<bool>(self);
+}
+
 ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
   constexpr int16_t kLeastWidth = 300, kLeastHeight = 150;
   switch (event.what) {
     case kZvAreaPrintBegin:
     case kZvAreaPrintHeight:
     case kZvAreaPrint: return UpdateOldCharts() ? Print(place, event) : event;
-    case kZvAreaUpdate: {
+    case kZvAreaUpdate:
       if (fStart.kind != ChartAreaKind::kInRows) break;
-      ExpectOtherRecords();  // rows come and go without a word
-      Print(place, {.what = kZvAreaPrintBegin});
-      const RecordsOfRow records(
-          fStart.table, fHasOldCharts ? TablesBeside(fStart.table, *fDocument) : TableSet{});
-      if (UpdateOldCharts()) Print(place, {.what = kZvAreaPrint});
+      DrawInRow(place);
       return event;
-    }
     case kZvAreaSizeLimits:
       event.message = kLeastHeight << 16 | kLeastWidth;
       event.modifiers = kZvAreaHasLimits;
@@ -487,22 +517,9 @@ ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
       StoreNewValues();
       return event;
     case kZvAreaInitialise: BeginPage(); break;
-    case kZvAreaEnd: {
-      const FrameRef self(this);
-      EndDrawing();
-      const bool isSettled =
-          AskToKeepPage(*this, IsOwnWindow() ? PageWindow::kMayStay : PageWindow::kCloses);
-      if (!isSettled && event.message != kZvClosedByProgram) {
-        event.message = kZvStaysOpen;
-        return event;
-      }
-      if (self && !isSettled) KeepUnsavedPage(*this);
-      if (self) fDocument->NoteEvent(ChartEvent::kClosed);
-      if (self) TellEventMethod(*this);
-      if (!self) return event;
-      CloseLargeWindow(*this);
+    case kZvAreaEnd:
+      if (!LeavePage(event)) return event;
       break;
-    }
     case kZvAreaHtml:
     case kZvAreaPicture:
     case kZvAreaHtmlUsed:
@@ -510,15 +527,9 @@ ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
       return event;
     case kZvAreaDeselect: LeaveText(); break;
     case kZvAreaActivate:
-    case kZvAreaDeactivate: {
-      if (!IsOwnWindow()) break;
-      const FrameRef self(this);
-      gChartMenus.showInBar(*this, event.what == kZvAreaActivate);
-      if (self && event.what == kZvAreaActivate) ComeToFront();
-      if (!self) return event;
-      if (event.what == kZvAreaDeactivate) fIsBehindMessage = fAsksFormulas;
+    case kZvAreaDeactivate:
+      if (IsOwnWindow() && !FollowWindow(event.what == kZvAreaActivate)) return event;
       break;
-    }
 
     case kZvAreaUndo: DoEditCommand(kEditUndo); return event;
     case kZvAreaCut: DoEditCommand(kEditCut); return event;

@@ -244,6 +244,9 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   void BeginPage();
   void MakePlain();
   ZvEvent Print(const AreaPlace& place, ZvEvent event);
+  void DrawInRow(const AreaPlace& place);
+  bool LeavePage(ZvEvent& event);
+  bool FollowWindow(bool isInFront);
 
   const int32_t fReference;
   const Start fStart;

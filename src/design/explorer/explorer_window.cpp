@@ -91,15 +91,6 @@ bool IsNamedHere(const DesignItem& item) {
   return item.kind == DesignKind::kMethod || item.kind == DesignKind::kForm;
 }
 
-int16_t ToolKitPageOf(DesignListKind kind) {
-  switch (kind) {
-    case DesignListKind::kChoiceLists: return kListsPage;
-    case DesignListKind::kMenuBars: return kMenusPage;
-    case DesignListKind::kPictures: return kPicturesPage;
-    default: return 0;
-  }
-}
-
 // 0: none shows it.
 int16_t ToolKitPageOf(DesignKind kind) {
   switch (kind) {
@@ -389,17 +380,17 @@ PStr<31> FreeMethodName() {
 }
 
 bool Explorer::MayMake() const {
-  const DesignListKind kind = kPages[fPage - 1].list;
-  return IsSearching() || kind == DesignListKind::kForms || kind == DesignListKind::kAllMethods ||
+  const DesignKind kind = kPages[fPage - 1].objects;
+  return IsSearching() || kind == DesignKind::kForm || kind == DesignKind::kMethod ||
          ToolKitPageOf(kind) != 0;
 }
 
 // Of what the page shows.
 void Explorer::New() {
-  const DesignListKind kind = kPages[fPage - 1].list;
+  const DesignKind kind = kPages[fPage - 1].objects;
   if (!MayMake()) return;
-  if (IsSearching() || kind == DesignListKind::kAllMethods) return NewMethod();
-  kind == DesignListKind::kForms ? NewForm() : MakeOnToolKitPage(ToolKitPageOf(kind));
+  if (IsSearching() || kind == DesignKind::kMethod) return NewMethod();
+  kind == DesignKind::kForm ? NewForm() : MakeOnToolKitPage(ToolKitPageOf(kind));
 }
 
 // Of the table that is selected, or has what is selected.

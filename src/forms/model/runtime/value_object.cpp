@@ -86,8 +86,7 @@ bool VFormObject_Value::IsFieldEnterable() {
     return false;
   // Some fields can only be filled in while the record is new.
   const bool mayChange = field.attributes & kFieldModifiable ||
-                         info.definition != host->Context().GetTable() ||
-                         (info.buffer && info.buffer->isNew);
+                         info.definition != host->Context().GetTable() || info.buffer->isNew;
   return mayChange && IsEnterable();
 }
 
