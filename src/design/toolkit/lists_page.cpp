@@ -330,26 +330,21 @@ class ListsPage final : public NamedObjectsPage {
   // Behind the selected one or, `isBelow`, as the first one below it. Its text opens.
   void AddItem(bool isBelow) {
     DropBegunItem();
-    HListItem* selected = HListGetSelectedItem(fItems);
-    const Counted<HListItem> item = HListNewItem(fItems, {.kind = kEnterableState});
-    if (!item) return;
-    item->isEditable = item->isExpanded = true;
+    constexpr HListItemInfo kEmpty{.kind = kEnterableState};
+    HListItem* const selected = HListGetSelectedItem(fItems);
     HListItem* const next = !selected ? nullptr
                             : isBelow ? HListGetChildren(*selected)
                                       : selected->next;
+    Counted<HListItem> item;
     if (next) {
-      HListInsertItemBefore(fItems, *next, item);
-    } else if (HListItem* parent = !selected ? nullptr
-                                   : isBelow ? selected
-                                             : HListGetParent(fItems, *selected)) {
-      HListItem* last = HListAppendNewItem(fItems, {.kind = kEnterableState}, parent);
-      if (last) last->isEditable = last->isExpanded = true;
-      EditItem(last);
-      fBegun = Counted<HListItem>::Share(last);
-      return;
+      item = HListNewItem(fItems, kEmpty);
+      if (item) HListInsertItemBefore(fItems, *next, item);
     } else {
-      HListAppendItem(fItems, item);
+      HListItem* const parent = !selected || isBelow ? selected : HListGetParent(fItems, *selected);
+      item = Counted<HListItem>::Share(HListAppendNewItem(fItems, kEmpty, parent));
     }
+    if (!item) return;
+    item->isEditable = item->isExpanded = true;
     EditItem(item.get());
     fBegun = item;
   }
