@@ -218,6 +218,8 @@ class LabelEditor final : public ADialZv {
   bool Save(bool asksForPlace);
   bool MayLeaveDocument();
   void FocusArea();
+  bool MayEnd(bool prints);
+  void UseDefaultLook();
   void AddSelectedField();
   std::optional<LabelFieldRef> SelectedField();
   LabelCanvas* Canvas() { return static_cast<LabelCanvas*>(GetArea(kCanvas)); }
@@ -612,19 +614,33 @@ void LabelEditor::FocusArea() {
     GotoDialogObject(Context(), isOnLabel ? kCanvas : kSheet);
 }
 
+bool LabelEditor::MayEnd(bool prints) {
+  if (prints && !HasContent()) return VSystem::Beep(), false;
+  return MayLeaveDocument() &&
+         (!prints || MayRunMethodOf(fDesign.label, Context().form->GetWindow()));
+}
+
+// All but how texts look.
+void LabelEditor::UseDefaultLook() {
+  LabelLook usual;
+  usual.fontName = fDesign.look.fontName;
+  usual.fontSize = fDesign.look.fontSize;
+  usual.textStyle = fDesign.look.textStyle;
+  usual.justification = fDesign.look.justification;
+  fDesign.look = usual;
+  for (const LabelProperty property :
+       {LabelProperty::kForeColour, LabelProperty::kBackColour, LabelProperty::kThickness,
+        LabelProperty::kFramePattern, LabelProperty::kFillPattern})
+    ApplyLabelLook(fDesign.label, usual, property);
+  fDesign.Changed(LabelChange::kLook);
+}
+
 int32_t LabelEditor::HandleHit(DialogHit& hit) {
   const StWork work(*this);
   Label& label = fDesign.label;
   TakeControls(hit.object);
   if (std::exchange(fReturnTakes, false) && hit.ended && !hit.cancelled) hit.ended = false;
-  if (hit.ended && !hit.cancelled && !HasContent()) {
-    VSystem::Beep();
-    hit.ended = false;
-    return 0;
-  }
-  if (hit.ended &&
-      (!MayLeaveDocument() ||
-       (!hit.cancelled && !MayRunMethodOf(fDesign.label, Context().form->GetWindow())))) {
+  if (hit.ended && !MayEnd(!hit.cancelled)) {
     hit.ended = false;
     return 0;
   }
@@ -642,19 +658,7 @@ int32_t LabelEditor::HandleHit(DialogHit& hit) {
       GotoDialogObject(Context(), kCanvas);
     }
   }
-  if (IsHitObject("b_DefaultLook")) {
-    LabelLook usual;
-    usual.fontName = fDesign.look.fontName;
-    usual.fontSize = fDesign.look.fontSize;
-    usual.textStyle = fDesign.look.textStyle;
-    usual.justification = fDesign.look.justification;
-    fDesign.look = usual;
-    for (const LabelProperty property :
-         {LabelProperty::kForeColour, LabelProperty::kBackColour, LabelProperty::kThickness,
-          LabelProperty::kFramePattern, LabelProperty::kFillPattern})
-      ApplyLabelLook(label, usual, property);
-    fDesign.Changed(LabelChange::kLook);
-  }
+  if (IsHitObject("b_DefaultLook")) UseDefaultLook();
   if (IsHitObject(kSheets)) UseStandardSheet(GetDialogNumVariable(Context(), kSheets));
   if (IsHitObject(kFits)) {
     FitIfWanted();

@@ -449,10 +449,9 @@ int32_t FormEditorWindow::HandleHit(DialogHit& hit) {
     fReason = fPanel.LeaveValue();
     ShowState();
   }
-  if (fPanel.IsPressHeld()) hit.ended = false;
-  if (hit.ended && (isKey || !MayClose())) hit.ended = false;
-  if (fPanel.IsPressHeld()) ShowMenus();
-  if (hit.ended || !Area() || fPanel.IsPressHeld()) return 0;
+  if (fPanel.IsPressHeld() || (hit.ended && (isKey || !MayClose()))) hit.ended = false;
+  if (fPanel.IsPressHeld()) return ShowMenus(), 0;
+  if (hit.ended || !Area()) return 0;
   if (!IsHitObject(kArea)) Area()->EndTyping();
   if (const int16_t tool = fTools.ToolOf(hit.object)) {
     Area()->SetTool(tool);

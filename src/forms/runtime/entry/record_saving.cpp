@@ -25,14 +25,14 @@ std::vector<TableState*> ModifiedTables(int16_t table) {
 
 // A total that was worked out again, and is the same, needn't be stored.
 bool HasOtherValues(TableDefinition table, RecordBuffer& record) {
-  bool isOther = false;
-  for (int16_t field = 1; field <= std::ssize(record.slots) && !isOther; ++field) {
+  for (int16_t field = 1; field <= std::ssize(record.slots); ++field) {
+    if (!record.changed.test(static_cast<size_t>(field))) continue;
     TypedValue now, stored;
     GetRecordFieldValue(table, &record, field, now);
     GetOldFieldValue(table, &record, field, stored);
-    isOther = record.changed[static_cast<size_t>(field)] && !HaveSameValue(now, stored);
+    if (!HaveSameValue(now, stored)) return true;
   }
-  return isOther;
+  return false;
 }
 
 }  // namespace
