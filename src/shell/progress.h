@@ -27,10 +27,6 @@ void PauseProgress();
 // The same before the form of a new record, which gets what he has typed meanwhile.
 void PauseProgressForEntry();
 
-// Whether what the running process does is to end because the user quits. Methods may finish their
-// work first, as those of other processes while the program ends.
-bool MustWorkEnd();
-
 // For scripts that play the user, see UiResolver: the button "bStop". False: no window shows it.
 bool FindProgressButton(std::string_view name, Rect* global);
 

@@ -191,6 +191,26 @@ TEST_F(LeavingTest, QuittingLetsAButtonFinishItsWork) {
   EXPECT_TRUE(Has(server, "888"));
 }
 
+// It has ten seconds, however often its window looks for a click on "Stop".
+TEST_F(LeavingTest, QuittingEndsAMethodThatGoesOnPrinting) {
+  ServerProcess server(Database({{"Print",
+                                  "$start:=Tick count\nWhile (Tick count-$start<1200)\n"
+                                  "Print selection([Things];*)\nEnd while\n"
+                                  "Create record([Others])\n[Others]ID:=999\n"
+                                  "Save record([Others])\n"}}));
+  ExpectCleanRun(server, R"steps(
+    wait "Things"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "Print"
+    restless
+    click obj "bex"
+    idle 90
+    quit
+  )steps");
+  EXPECT_FALSE(Has(server, "999"));
+}
+
 // Not even while the exit method works.
 TEST_F(LeavingTest, QuitProgramEndsItsMethod) {
   const std::string saving =
