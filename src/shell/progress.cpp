@@ -73,6 +73,8 @@ class ACadran_Ecran {
   void Pause();
   void PauseForEntry();
   void Rest();
+  void ReturnTyped();
+  void TakeReturned();
   bool Update(int32_t value, int32_t maximum);  // false: the user wants to stop
   // The same, without news.
   bool GoOn(EventsOf events = EventsOf::kProcess);
@@ -96,18 +98,20 @@ class ACadran_Ecran {
   void DrawBar() const;
   void TrackEvents(EventsOf events);
   void Track(const Counted<VZvEvent>& event);
-  void KeepTyped(const Counted<VZvEvent>& event);
-  void ReturnTyped();
+  void KeepForNewRecord(const Counted<VZvEvent>& event);
   bool HasWaited() const { return !fLevels.empty() && TickCount() - fStart >= kDelayTicks; }
   bool IsStopWanted(const EventRecord& event) const;
+  bool IsOnWindow(const EventRecord& event) const;
   bool IsOnStopButton(Point global) const;
 
   std::vector<Level> fLevels;  // the innermost one last
   uint32_t fStart = 0, fLastLook = 0, fLastDrawing = 0;
   uint32_t fQuitWish = 0;  // when it was seen
   bool fIsStopped = false;
-  std::vector<Counted<VZvEvent>> fTyped;  // meanwhile, for a new record
-  bool fOpensEntry = false;               // of one: its form asks for events next
+  std::vector<Counted<VZvEvent>> fTyped;  // and clicked, until the process asks for events
+  bool fIsFormGone = false;               // for which they were
+  uint32_t fLastReturned = 0;             // of them, by its serial
+  bool fOpensEntry = false;               // the form of a new record asks for events next
   WindowRef fWindow = nullptr;            // closes with the process
   WindowRef fModalBefore = nullptr;       // the dialog that it stands in front of
   Rect fPlace{};                          // where the last one was left
@@ -129,7 +133,6 @@ void ACadran_Ecran::Begin(const Level& level) {
     fStart = fLastLook = TickCount();
     fQuitWish = 0;
     fIsStopped = fOpensEntry = false;
-    fTyped.clear();
   }
   fLevels.push_back(level);
   fLastDrawing = 0;
@@ -153,6 +156,7 @@ void ACadran_Ecran::CloseMethod() {
 
 void ACadran_Ecran::Pause() {
   if (HasWaited()) DropEvents();
+  TakeReturned();
   fTyped.clear();
   fOpensEntry = false;
   CloseWindow();
@@ -162,7 +166,7 @@ void ACadran_Ecran::Pause() {
 void ACadran_Ecran::PauseForEntry() {
   if (HasWaited()) {
     while (const Counted<VZvEvent> event = TakeProcessEvent(gProcesses.Current(), kOfUser))
-      KeepTyped(event);
+      fTyped.push_back(event);
     if (IsCurrentProcessFront()) FlushEvents(kOfMouse, 0);
   }
   fOpensEntry = true;
@@ -171,20 +175,37 @@ void ACadran_Ecran::PauseForEntry() {
 
 // A method has shown a form, or asks something.
 void ACadran_Ecran::Rest() {
+  fIsFormGone = false;
+  if (std::exchange(fOpensEntry, false)) {
+    for (const Counted<VZvEvent>& event : std::exchange(fTyped, {})) KeepForNewRecord(event);
+    ReturnTyped();
+  }
+  fTyped.clear();
   if (fLevels.empty()) return;
   CloseWindow();
   fStart = TickCount();
   fQuitWish = 0;  // whoever has answered sees that done
-  if (std::exchange(fOpensEntry, false)) ReturnTyped();
-  fTyped.clear();
 }
 
 // In front of what came later.
 void ACadran_Ecran::ReturnTyped() {
-  if (fTyped.empty()) return;
+  if (fTyped.empty() || fIsFormGone) return;
   while (const Counted<VZvEvent> event = TakeProcessEvent(gProcesses.Current(), kOfUser))
     fTyped.push_back(event);
-  for (const Counted<VZvEvent>& event : fTyped) PostEventToProcess(event, gProcesses.Current());
+  fLastReturned = fTyped.back()->GetSerial();
+  for (const Counted<VZvEvent>& event : std::exchange(fTyped, {}))
+    PostEventToProcess(event, gProcesses.Current());
+}
+
+// What the form has left of it. The next one gets that only if it is for a new record.
+void ACadran_Ecran::TakeReturned() {
+  fIsFormGone = true;
+  const uint32_t last = std::exchange(fLastReturned, 0);
+  if (last == 0) return;
+  std::vector<Counted<VZvEvent>> later;
+  while (const Counted<VZvEvent> event = TakeProcessEvent(gProcesses.Current(), kOfUser))
+    (event->GetSerial() <= last ? fTyped : later).push_back(event);
+  for (const Counted<VZvEvent>& event : later) PostEventToProcess(event, gProcesses.Current());
 }
 
 bool ACadran_Ecran::Update(int32_t value, int32_t maximum) {
@@ -299,7 +320,6 @@ void ACadran_Ecran::DrawBar() const {
   bar.Draw(kActivityOfWindow, &LookManager().GetInterfaceHandler());
 }
 
-// What else the user does is dropped, unless a new record comes next: the process can't follow.
 void ACadran_Ecran::TrackEvents(EventsOf events) {
   while (const Counted<VZvEvent> event = TakeProcessEvent(gProcesses.Current(), kOfUser))
     Track(event);
@@ -310,13 +330,15 @@ void ACadran_Ecran::TrackEvents(EventsOf events) {
 
 void ACadran_Ecran::Track(const Counted<VZvEvent>& event) {
   if (fIsStopped) return;
-  if (!IsStopWanted(event->GetRecord())) return KeepTyped(event);
+  if (!IsOnWindow(event->GetRecord())) fTyped.push_back(event);
+  if (!IsStopWanted(event->GetRecord())) return;
+  fTyped.clear();
   fIsStopped = true;
   fLastDrawing = 0;
 }
 
 // Return before anything else was meant for the form that is gone, and would store an empty record.
-void ACadran_Ecran::KeepTyped(const Counted<VZvEvent>& event) {
+void ACadran_Ecran::KeepForNewRecord(const Counted<VZvEvent>& event) {
   const EventRecord& record = event->GetRecord();
   const auto key = static_cast<char>(record.message);
   const bool isTyped = EventMaskOf(record.what) & kOfKeys && !(record.modifiers & kCommandModifier);
@@ -336,6 +358,12 @@ bool ACadran_Ecran::IsStopWanted(const EventRecord& event) const {
   return event.what == kMouseDown && IsOnStopButton(event.where);
 }
 
+bool ACadran_Ecran::IsOnWindow(const EventRecord& event) const {
+  WindowRef clicked = nullptr;
+  if (EventMaskOf(event.what) & kOfMouse) FindWindow(event.where, &clicked);
+  return clicked && clicked == fWindow;
+}
+
 // Being pressed is enough: the process looks too rarely to follow the mouse.
 bool ACadran_Ecran::IsOnStopButton(Point global) const {
   WindowRef clicked = nullptr;
@@ -352,6 +380,9 @@ void SetProgressShown(bool isShown) { *gIsHidden = !isShown; }
 
 void PauseProgress() { gProgress->Pause(); }
 void PauseProgressForEntry() { gProgress->PauseForEntry(); }
+
+void ReturnTypedEvents() { gProgress->ReturnTyped(); }
+void TakeReturnedEvents() { gProgress->TakeReturned(); }
 
 void BeginMethodProgress(PView title) { gProgress->OpenMethod(title); }
 void EndMethodProgress() { gProgress->CloseMethod(); }

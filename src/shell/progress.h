@@ -27,6 +27,12 @@ void PauseProgress();
 // The same before the form of a new record, which gets what he has typed meanwhile.
 void PauseProgressForEntry();
 
+// What the user does in a form while it works for a second or longer is dropped when it asks for
+// events next, unless it takes that back before.
+void ReturnTypedEvents();
+// The form has ended, maybe before it has done all that.
+void TakeReturnedEvents();
+
 // For scripts that play the user, see UiResolver: the button "bStop". False: no window shows it.
 bool FindProgressButton(std::string_view name, Rect* global);
 

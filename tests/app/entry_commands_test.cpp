@@ -345,5 +345,50 @@ default bOK "OK" at 10,90 90x20 action=accept
   EXPECT_TRUE(Has(dump, "\"kept\""));
 }
 
+// Return closes the form. Who has pressed it again, since nothing happened, didn't mean the next one.
+TEST(EntryCommands, KeepWhatIsTypedOnWhileAFieldsMethodWorks) {
+  const std::string wait = "Run program(\"sh -c 'until test -e " + ScriptFile("typed.png") +
+                           "; do sleep 0.1; done; sleep 1.1'\")\n";
+  const std::string dump = RunInSample(
+      "Input form([Companies];\"Try\")\nQuery([Companies];[Companies]ID;=;3)\n"
+      "Modify record([Companies])\nModify record([Companies])\n",
+      R"(
+    key cmd+a
+    type "Rio"
+    restless
+    key tab
+    key cmd+a
+    type "5551"
+    click obj "Kind"
+    key cmd+a
+    type "Lake"
+    key return
+    key return
+    png typed.png
+    idle 150
+    click obj "bCancel"
+    idle 30
+)",
+      R"(form "Try"
+field Name at 10,10 90x20
+field Phone at 10,40 90x20
+field Kind at 10,70 90x20
+button bCancel "Cancel" at 10,100 90x20 action=cancel
+default bOK "OK" at 110,100 90x20 action=accept
+method Name <<
+)" + wait + R"($start:=Tick count
+While (Tick count-$start<10)
+End while
+[Companies]Notes:="named "
+>>
+method bOK <<
+[Companies]Notes:=[Companies]Notes+"stored "
+>>
+)");
+  EXPECT_TRUE(Has(dump, "\"Rio\"")) << dump;
+  EXPECT_TRUE(Has(dump, "\"5551\"")) << dump;
+  EXPECT_TRUE(Has(dump, "\"Lake\", \"named stored \"")) << dump;
+}
+
 }  // namespace
 }  // namespace zv

@@ -1,5 +1,6 @@
 #include "forms/runtime/entry/entry_events.h"
 
+#include "forms/model/runtime/button_tracking.h"
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/entry_cycle.h"
 #include "forms/runtime/entry/entry_input.h"
@@ -16,6 +17,7 @@
 #include "shell/common_commands.h"
 #include "shell/dialogs.h"
 #include "shell/environment.h"
+#include "shell/progress.h"
 #include "shell/session.h"
 
 namespace zv {
@@ -25,6 +27,8 @@ bool IsCycleMessage(uint16_t what) {
   return what == kFormOpened || what == kFormClosed || what == kFormStartsCycle ||
          what == kFormEndsCycle;
 }
+
+bool IsOfUser(uint16_t what) { return what >= kMouseDown && what <= kAutoKey; }
 
 void DoProcessMessage(saisierec& entry, const EventRecord& event) {
   const auto message = static_cast<uint32_t>(event.message);
@@ -101,11 +105,23 @@ void DoDeferredWork(saisierec& entry, uint16_t what) {
   if (isFree()) entry.window.RunDueResizeEvent();
 }
 
+// Who has left a field types on in the next one, however long its methods work. Who has pressed a
+// button waits, and presses it again when nothing happens.
+void GoOnTyping(saisierec& entry, const VFormObject* left) {
+  VFormObject* const focus = entry.focus.GetObject();
+  if (entry.entryDone)
+    TakeReturnedEvents();
+  else if (left && focus != left && !(focus && IsMomentaryControl(*focus)))
+    ReturnTypedEvents();
+}
+
 bool HandleOwnEvent(saisierec& entry, const EventRecord& event) {
   const WholePortClip port(entry);
+  const VFormObject* const left = IsOfUser(event.what) ? entry.focus.GetObject() : nullptr;
   if (event.what != kUpdateEvent && !entry.IsBusy()) entry.methodsFailed = false;
   if (event.what != kUpdateEvent && event.what != kFormOpened) entry.menus.UpdateOldMenus();
   const bool answer = Dispatch(entry, event);
+  GoOnTyping(entry, left);
   if (entry.formLoaded) DoDeferredWork(entry, event.what);
   return answer;
 }
