@@ -24,6 +24,7 @@ void VFormObject_CheckBox::DescribeLook(VIObj& context) {
 }
 
 void VFormObject_CheckBox::KeyDown(const EventRecord& event) {
+  if (event.what == kAutoKey) return;  // held, it ticks once
   ScrollIntoView();
   if (KeyOf(event) == ' ') PerformClick(event);
 }

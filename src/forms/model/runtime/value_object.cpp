@@ -343,7 +343,7 @@ void VFormObject_Value::KeyDown(const EventRecord& event) {
   const char key = KeyOf(event);
   if (TextFrame()) return TextKeyDown(event);
   if (FieldTypeOf() == kBooleanField) {
-    if (IsFieldEnterable()) TypeInBooleanField(*this, key);
+    if (IsFieldEnterable() && event.what != kAutoKey) TypeInBooleanField(*this, key);
   } else if (key == kBackspaceCharacter || key == kForwardDeleteCharacter) {
     Clear();
   }

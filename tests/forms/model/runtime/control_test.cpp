@@ -56,6 +56,7 @@ TEST_F(ControlTest, KeysPressButtonsAndWalkThroughRadioGroups) {
   Key("box", "return");
   EXPECT_EQ(Get("box").longint, 0);
   Key("box", "space");
+  Object("box").HandleKeyDown({.what = kAutoKey, .message = ' '});
   EXPECT_EQ(Get("box").longint, 1);
   Key("go", "return");
   EXPECT_EQ(Get("go").longint, 1);

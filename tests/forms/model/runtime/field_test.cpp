@@ -44,6 +44,7 @@ TEST_F(FieldTest, ABooleanIsChosenByKeysAndClicks) {
   EXPECT_FALSE(active.GetBoolValue());
   EXPECT_TRUE(State(kFirms).isModified);
   Type(active, " ");
+  active.HandleKeyDown({.what = kAutoKey, .message = ' '});
   EXPECT_TRUE(active.GetBoolValue());
   EXPECT_EQ(context->host.events, (std::vector<int32_t>{kEventClick, kEventClick}));
 
