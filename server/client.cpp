@@ -11,7 +11,7 @@
 namespace zv::server {
 namespace {
 
-constexpr size_t kMostChannels = 255, kMostOfStrangers = 4;
+constexpr size_t kMostChannels = 1000, kMostOfStrangers = 4;
 constexpr auto kTimeToIdentify = std::chrono::seconds(30);
 
 // The first word of a session: whether it is served, and in which byte order.

@@ -207,6 +207,14 @@ TEST(Connection, CarriesSeveralSessions) {
   EXPECT_EQ(Hex(Packet("02 00 0002 00000000")), Hex(client.ReceiveRaw(12)));
 }
 
+TEST(Connection, HasRoomForAllVisitorsOfAWebServer) {
+  constexpr uint16_t kVisitors = 600;
+  const TestServer server;
+  TestClient client(server);
+  for (uint16_t channel = 2; channel <= kVisitors; ++channel)
+    ASSERT_EQ(0, client.Open(channel)) << channel;
+}
+
 TEST(Connection, AnswersThoseWhoLookForServers) {
   const TestServer server;
   const int socket = ::socket(AF_INET, SOCK_DGRAM, 0);
