@@ -90,6 +90,39 @@ click obj "bOK"                # it is in no document
   EXPECT_NE(text.find("Stars"), text.npos) << text.substr(0, 300);
 }
 
+// A list with more columns than a sheet has room for.
+TEST_F(ProgramReports, KeepAllDigitsOfNumbersAndSums) {
+  std::string database = "database \"Books\"\nstart user\ntable 1 \"Invoices\"\n";
+  std::string names = "Number", values = "20260001";
+  database += "field 1 \"Number\" longint unique\nfield 2 \"Customer\" alpha 10\n";
+  for (int field = 3; field <= 10; ++field) {
+    const std::string name = "Sum" + std::to_string(field);
+    database += "field " + std::to_string(field) + " \"" + name + "\" real\n";
+    names += "," + name;
+    values += "," + std::to_string(field) + "6543.21";
+  }
+  std::ofstream(TestHomeFolder() + "/invoices.csv") << names << '\n' << values << '\n';
+  const ServerProcess server(database + "user 1 \"Designer\"\nuser 2 \"Administrator\"\n"
+                                        "data 1 from invoices.csv\n");
+  ExpectCleanRun(server, R"(wait "Invoices"
+menu 1801 1
+wait "Quick Report"
+click obj "hl_Fields" "Customer"
+click obj "b_Group"
+png wide.png
+click obj "b_Run"
+idle 35
+click obj "b_Done"
+wait "Invoices"
+key cmd+q
+idle 5
+click obj "bOK"                # it is in no document
+)");
+  const std::string text = Text("job-001");
+  EXPECT_EQ(Count(text, "<"), 0) << text;
+  EXPECT_EQ(Count(text, "106543.21"), 3) << "the record, its group and the total";
+}
+
 TEST_F(ProgramReports, TheLastColumnIsReachedWhenOneIsAdded) {
   const std::string text = Print(R"(drag "Quick Report" 613 117 940 117
 click obj "hl_Fields" "Kind"

@@ -13,6 +13,7 @@
 #include "forms/model/records/form_record.h"
 #include "forms/print/print_totals.h"
 #include "forms/print/printing_context.h"
+#include "lang/values/value_kinds.h"
 #include "report/builder/builder_commands.h"
 #include "report/outputs/page_output.h"
 #include "report/run/column_fit.h"
@@ -104,27 +105,49 @@ CQR_Document ColumnsOfList(int16_t table) {
   return report;
 }
 
-int32_t WidthOf(const std::vector<QRColumnFit>& fits, int32_t widest) {
-  return std::accumulate(fits.begin(), fits.end(), 0, [=](int32_t width, const QRColumnFit& fit) {
-    return width + std::min<int32_t>(fit.width, widest);
-  });
+int32_t SumOf(const std::vector<int32_t>& widths) {
+  return std::accumulate(widths.begin(), widths.end(), 0);
+}
+
+std::vector<int32_t> WidthsOf(const CQR_Document& report, QRSamples& samples) {
+  std::vector<int32_t> widths;
+  for (const QRColumnFit& fit : FitColumns(report, samples)) widths.push_back(fit.width);
+  return widths;
 }
 
 bool FitsPaper(const CQR_Document& report, QRSamples& samples) {
-  return WidthOf(FitColumns(report, samples), INT16_MAX) <= GetReportPageWidth(report);
+  return SumOf(WidthsOf(report, samples)) <= GetReportPageWidth(report);
 }
 
-// The widest columns get narrower, and their values wrap, until all stand side by side. With too
-// many of them the report goes on on further sheets.
+// What columns can't do without. Texts and titles wrap; numbers and dates don't.
+std::vector<int32_t> LeastWidthsOf(CQR_Document report, QRSamples& samples) {
+  for (QRColumn& column : report.columns) {
+    column.hidesTitle = true;
+    column.width = 0;
+  }
+  std::vector<int32_t> widths = WidthsOf(report, samples);
+  for (size_t i = 0; i < widths.size(); ++i) {
+    const uint8_t type = samples.TypeOf(report.columns[i].source);
+    if (!IsAnyNumber(type) && type != kZvDate) widths[i] = 0;
+  }
+  return widths;
+}
+
+// The widest columns get narrower until all stand side by side. With too many of them the report
+// goes on on further sheets.
 void FitToPaper(CQR_Document& report, QRSamples& samples) {
   constexpr int32_t kLeast = 50;
-  const std::vector<QRColumnFit> fits = FitColumns(report, samples);
+  const std::vector<int32_t> widths = WidthsOf(report, samples),
+                             least = LeastWidthsOf(report, samples);
   const int32_t room = GetReportPageWidth(report);
-  int32_t widest = std::max(room, kLeast);
-  while (widest > kLeast && WidthOf(fits, widest) > room) --widest;
-  if (WidthOf(fits, widest) > room) return;
-  for (size_t i = 0; i < fits.size(); ++i)
-    if (fits[i].width > widest) report.columns[i].width = static_cast<int16_t>(widest);
+  std::vector<int32_t> narrower = widths;
+  for (int32_t widest = std::max(room, kLeast); SumOf(narrower) > room; --widest) {
+    if (widest < kLeast) return;
+    for (size_t i = 0; i < widths.size(); ++i)
+      narrower[i] = std::min(widths[i], std::max(widest, least[i]));
+  }
+  for (size_t i = 0; i < widths.size(); ++i)
+    if (narrower[i] < widths[i]) report.columns[i].width = static_cast<int16_t>(narrower[i]);
 }
 
 }  // namespace
@@ -195,12 +218,17 @@ void GroupReportByColumn(QRArea& area, int column) {
   if (QRCell& first = *report.CellAt(0, total); first.text.empty())
     first.text = TextOf(kReportTotalText);
   const std::vector<QRColumnFit> fits = FitColumns(report, samples);
+  std::vector<size_t> summed;
   for (int i = 0; i < report.CountColumns(); ++i) {
     const bool isNumber = fits[static_cast<size_t>(i)].isNumber;
     if (MakesGroup(report, i) || !IsSummed(*report.ColumnAt(i), isNumber)) continue;
+    summed.push_back(static_cast<size_t>(i));
     for (const int row : {innermost, total})
       if (QRCell& cell = *report.CellAt(i, row); cell.text.empty()) cell.statistics |= kQRSum;
   }
+  const std::vector<int32_t> least = LeastWidthsOf(report, samples);
+  for (const size_t i : summed)
+    if (int16_t& width = report.columns[i].width; width < least[i]) width = 0;
   if (fitsPaper) FitToPaper(report, samples);
   area.Changed(TextOf(kReportGroupText));
   SelectColumn(area, place);
