@@ -1199,22 +1199,5 @@ key cmd+q
   EXPECT_TRUE(std::filesystem::exists(fFolder + "/page.zct"));
 }
 
-// The menu Records works on the list, wherever that lies.
-TEST_F(ChartPagesTest, MakeWayForANewRecord) {
-  ExpectCleanRun(SampleServer(), R"(
-wait "Companies"
-menu 1801 5
-wait "Chart Page"
-key cmd+n
-wait "Entry for Companies"
-tree front.txt
-png front.png
-key escape
-key cmd+q
-)");
-  const std::string tree = ReadScriptFile("front.txt");
-  EXPECT_LT(tree.find("Entry for Companies"), tree.find("Chart Page")) << tree;
-}
-
 }  // namespace
 }  // namespace zv

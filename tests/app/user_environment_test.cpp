@@ -29,6 +29,45 @@ bool WasSaved(ServerProcess& server) {
   return Has(server.Dump(), "Changed");
 }
 
+TEST(UserEnvironment, FormsToTryAndNewRecordsComeInFrontOfAPage) {
+  const SampleServer server;
+  ExpectCleanRun(server, R"(
+    wait "Companies: 120 of 120"
+    menu "Tools" "Chart Page"
+    wait "Chart Page"
+  )" + OpenForm("Entry") + R"(
+    click obj "T22"
+    wait "Entry for Companies"
+    type "Tried"
+    key return
+    idle 10
+    key escape
+    wait "Companies: 121 of 121"
+    menu "Window" "Chart Page 1"
+    idle 10
+    menu "Records" "New Record"
+    wait "Entry for Companies"
+    type "Added"
+    key return
+    idle 10
+    key escape
+    wait "Companies: 122 of 122"
+    menu "Window" "Chart Page 1"
+    menu "Mode" "Design"
+    wait "Explorer"
+    menu 141 5
+    wait "New Form"
+    click obj "tFields" "Name" x2
+    idle 40
+    click obj "bCreateUse"
+    gone "New Form"
+    idle 20
+    tree used.txt
+    key cmd+q
+  )");
+  EXPECT_FALSE(Has(ReadScriptFile("used.txt"), "\"Fields\"")) << "the page has this menu";
+}
+
 TEST(UserEnvironment, MenusFollowWhatIsShown) {
   ExpectCleanRun(SampleServer(), R"(
     wait "Companies: 120 of 120"

@@ -14,6 +14,7 @@
 #include "design/wizard/dialogs/wizard.h"
 #include "design/wizard/sample_store.h"
 #include "forms/model/runtime/form_events.h"
+#include "lang/interp/scheduler/process_host.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "net/link/kept_work.h"
@@ -245,7 +246,7 @@ void Run(TableDefinition table, ChosenForm chosen = {}) {
   if (result == ADialNewForm::kEdit)
     OpenDocument(kFormType, dialog.MadeForm(),
                  {.table = dialog.FormTable(), .form = dialog.MadeForm()});
-  if (result == ADialNewForm::kUse) BringProcessToFront(1);
+  if (result == ADialNewForm::kUse) gProcessHost.ShowUserEnvironment();
 }
 
 bool HasChosenFields() { return ADialNewForm::gOpen && ADialNewForm::gOpen->HasChosenFields(); }
