@@ -407,6 +407,9 @@ TEST_F(RecordCommandsTest, FindByFormulasInSubrecords) {
   EXPECT_EQ(Evaluate("Subrecord count([People]Phones)"), 1);
   EXPECT_EQ(ErrorOf("a:=Subrecord count([People]Name)"), 6);
   EXPECT_EQ(Evaluate("Records in selection([People])"), 1);
+  // His only one is what the formula rules out.
+  Run("Query by formula([People];([People]Name=\"Bob\") & ([People]Phones'Kind#\"home\"))");
+  EXPECT_EQ(Evaluate("Records in selection([People])"), 0);
 }
 
 TEST_F(RecordCommandsTest, ApplyAFormulaToTheSelection) {
@@ -417,6 +420,7 @@ TEST_F(RecordCommandsTest, ApplyAFormulaToTheSelection) {
   EXPECT_EQ(Evaluate("[Firms]Turnover"), 6000);
   // Nobody would store these.
   EXPECT_EQ(ErrorOf("Select all records([People])\nApply formula([People];[Firms]Size:=1)"), 22);
+  EXPECT_EQ(ErrorOf("Apply formula([People];[People]Phones'Kind:=\"home\")"), 62);
 }
 
 // Looking for a table in the first argument must not run a part of the formula.

@@ -117,8 +117,19 @@ class Progress {
 
 // --- Queries ---
 
+// An empty subrecord in their place would be less than any value, and unlike most.
+void MakeFirstSubrecordsCurrent(TableDefinition definition, RecordBuffer* buffer) {
+  for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
+    Subrecords* subrecords = GetSubrecordOfField(definition, buffer, field);
+    if (!subrecords || subrecords->all.empty()) continue;
+    subrecords->current = subrecords->all.front().get();
+    MakeFirstSubrecordsCurrent(definition.Subtable(field), subrecords->current);
+  }
+}
+
 bool MatchesWithSubrecords(const RunningFormula& formula, TableDefinition definition,
                            RecordBuffer* buffer) {
+  MakeFirstSubrecordsCurrent(definition, buffer);
   if (formula.IsTrue()) return true;
   for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
     if (!definition.Field(field).IsSubtable()) continue;
@@ -129,6 +140,7 @@ bool MatchesWithSubrecords(const RunningFormula& formula, TableDefinition defini
       if (MatchesWithSubrecords(formula, definition.Subtable(field), subrecords->current))
         return true;
     }
+    MakeFirstSubrecordsCurrent(definition, buffer);
   }
   return false;
 }
@@ -303,6 +315,15 @@ bool IsForRelatedRecords(Handle formula, int16_t table) {
   return true;
 }
 
+// None of them is the current one when a record is loaded. The user or the method is told.
+bool IsForSubrecords(Handle formula, int16_t table) {
+  constexpr int16_t kFieldOfSubtable = 62;
+  const auto field = AssignedField(formula, table);
+  if (!field || field->table != table || field->depth == 0) return false;
+  ShowRuntimeError(kFieldOfSubtable);
+  return true;
+}
+
 Changes ChangeRecords(Handle tokens, TableState& state, std::span<const int32_t> records,
                       const FormulaNeeds& needs, StopQuestion stops) {
   const int16_t table = state.table;
@@ -369,8 +390,8 @@ Changes ChangeSelection(Handle tokens, int16_t table, std::vector<int32_t>& reco
   const FormulaNeeds needs = gLanguageHost.NeedsOfFormula(table, tokens);
   const bool mayRead =
       state->selectionCount == 0 || FormulaRecords::MayRead(table, needs, kRecordNotModified);
-  const bool isPossible =
-      mayRead && !IsOutOfReach(table, needs) && !IsForRelatedRecords(tokens, table);
+  const bool isPossible = mayRead && !IsOutOfReach(table, needs) &&
+                          !IsForRelatedRecords(tokens, table) && !IsForSubrecords(tokens, table);
   // By their numbers: the formula may delete some.
   std::optional<std::vector<int32_t>> selected = GetSelectionRecordNumbers(table, {});
   if (!isPossible) {
