@@ -778,6 +778,44 @@ TEST_F(WebSessionTest, OpensTheRowThatShowedWhereTheVisitorHasClicked) {
   });
 }
 
+// Subrecords have nothing but their places.
+TEST_F(WebSessionTest, OpensNoOtherSubrecordWhereSomebodyHasTakenOneOut) {
+  fDatabase +=
+      "table 7 \"Plans\"\n  field 1 \"Title\" alpha 20\n"
+      "  field 2 \"Steps\" subtable { field 1 \"Text\" alpha 20 }\n"
+      "form 7.2 \"Steps\" output from steps.form\n"
+      "form 7.2 \"Step\" input from step.form\n";
+  AddForm(7, "Plan", R"(subform Steps at 20,40 243x122 subtable=Steps list="Steps" detail="Step"
+default bOK "OK" at 20,180 60x24 action=accept
+)");
+  std::ofstream(TestHomeFolder() + "/steps.form") << R"(form "Steps"
+markers header 22 detail 42 break 42 footer 42
+field Text at 54,24 104x16
+)";
+  std::ofstream(TestHomeFolder() + "/step.form") << R"(form "Step"
+field Text at 20,20 200x20
+default bOK "OK" at 20,60 60x24 action=accept
+)";
+  AddMethod("Plan",
+            "Create record([Plans])\n"
+            "For ($i;1;3)\nCreate subrecord([Plans]Steps)\n"
+            "[Plans]Steps'Text:=\"Step \"+Number to text($i)\nEnd for\nSave record([Plans])\n"
+            "Input form([Plans];\"Plan\")\nModify record([Plans])\n" +
+                kTellOK);
+  AddMethod("Shorten",
+            "Select all records([Plans])\nFirst subrecord([Plans]Steps)\n"
+            "Delete subrecord([Plans]Steps)\nSave record([Plans])\n" +
+                kTellOK);
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
+    WebReply page = Open("/ZvMETHOD/Plan");
+    EXPECT_EQ(Get(fPort, "/ZvACTION/Shorten").body, "OK 1");
+    page = Post(fPort, Link(page, "HREF=\"", "/Zvdisprec/1/"), "");
+    EXPECT_NE(page.body.find("Somebody has changed"), page.body.npos) << page.body;
+    page = Post(fPort, Link(page, "HREF=\"", "/Zvdisprec/1/"), "");
+    EXPECT_NE(page.body.find("Value=\"Step 3\""), page.body.npos) << page.body;
+  });
+}
+
 // Copies of a button keep its variable, and a form may have what it inherits once more.
 TEST_F(WebSessionTest, TellsObjectsApartThatShowTheSame) {
   AddForm(1, "Above", R"(field Phone at 20,10 200x20

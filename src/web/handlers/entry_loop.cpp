@@ -162,21 +162,6 @@ void TurnPages(VFormListContext& list, WebSession& session, int32_t page) {
   if (page >= 1 && first < list.CountRecords()) session.firstRecord = static_cast<int32_t>(first);
 }
 
-// "/Zvdisprec/row/object.record" of a subform. Rows of a table may have come and gone since.
-void OpenRowOfSubform(saisierec& entry, std::string_view path) {
-  const size_t end = std::min(path.rfind('/'), path.size());
-  size_t digits = end + 1;
-  const FormChain objects = entry.CurrentChain();
-  const int32_t key = ParseDecimalRun(path, digits).value_or(0);
-  VFormObject* object =
-      key >= 1 && key <= objects.Count() ? ObjectOf(objects.At(key - 1)) : nullptr;
-  sousrec* list = SubformList(object);
-  if (!list || !entry.focus.ActivateObject(object, FocusReason::kClick)) return;
-  RecordIdentity row = list->GetTableContext()->IdentityAt(NumberInAddress(path));
-  if (!row.subrecord) row.record = ParseDecimalRun(path, ++digits).value_or(kNoRecord);
-  list->HandleDoubleClick(row);
-}
-
 // "ZvTAB/name=3"
 void ChooseTab(saisierec& entry, std::string_view path) {
   const std::string_view rest = path.substr(std::min(path.find('/', 1), path.size() - 1) + 1);
@@ -214,6 +199,29 @@ void TellOfOthers(const saisierec& entry, LentRecord record) {
     if (related->lockedByOther) return ShowRecordLockedAlert(related->table);
 }
 
+uint32_t SerialOfRecord(const saisierec& entry) {
+  const RecordBuffer* record = entry.GetRecordBuffer();
+  return record ? record->serial : 0;
+}
+
+// "/Zvdisprec/row/object.record" of a subform. Rows of a table may have come and gone since.
+// Subrecords have their places alone: those of `shown`, the serial of the record on the page.
+void OpenRowOfSubform(saisierec& entry, std::string_view path, uint32_t shown) {
+  const size_t end = std::min(path.rfind('/'), path.size());
+  size_t digits = end + 1;
+  const FormChain objects = entry.CurrentChain();
+  const int32_t key = ParseDecimalRun(path, digits).value_or(0);
+  VFormObject* object =
+      key >= 1 && key <= objects.Count() ? ObjectOf(objects.At(key - 1)) : nullptr;
+  sousrec* list = SubformList(object);
+  if (list && list->GetTableContext()->AreSubrecords() && SerialOfRecord(entry) != shown)
+    return TellOfOthers(entry, LentRecord::kChanged);
+  if (!list || !entry.focus.ActivateObject(object, FocusReason::kClick)) return;
+  RecordIdentity row = list->GetTableContext()->IdentityAt(NumberInAddress(path));
+  if (!row.subrecord) row.record = ParseDecimalRun(path, ++digits).value_or(kNoRecord);
+  list->HandleDoubleClick(row);
+}
+
 // False: what he has entered was meant for something else than what is there by now, or can't go
 // there. That of a variable may be for any record, which its method knows.
 bool MayEnter(const saisierec& entry, LentRecord lent, const WebInputValues& changed) {
@@ -242,10 +250,9 @@ bool TakeForm(saisierec& entry, const VWebContext& request, WebInputValues& left
   const std::vector<PostedPart> posted = ReadPostedForm(request);
   WebEntries& entries = CurrentWebSession()->entries;
   const WebSentPage page = entries.PageOf(request.PageStamp());
-  const RecordBuffer* record = entry.GetRecordBuffer();
   WebInputValues changed = WebChangedValues(posted, page.taken);
   const bool mayEnter = MayEnter(entry, lent, changed);
-  entries.Enter(PlaceOf(entry), record ? record->serial : 0, std::move(changed));
+  entries.Enter(PlaceOf(entry), SerialOfRecord(entry), std::move(changed));
   left = WebApplyPostedValues(entry, posted, page.taken, entries.refused, mayEnter);
   if (!mayEnter && !entry.entryDone && HasServer()) TellOfOthers(entry, lent);
   if (!HasServer())
@@ -285,8 +292,8 @@ void Act(saisierec& entry, SessionAction action, WebInputValues& left) {
     case SessionAction::kOpenRecord:
       if (list)
         list->OpenRecord(RowOfSentPage(request, entry.GetTableNumber()), entry.modifyAllowed, 1);
-      else if (TakeForm(entry, request, left))
-        OpenRowOfSubform(entry, request.Path());
+      else if (const uint32_t shown = SerialOfRecord(entry); TakeForm(entry, request, left))
+        OpenRowOfSubform(entry, request.Path(), shown);
       return;
     case SessionAction::kChooseTab:
       if (TakeForm(entry, request, left)) ChooseTab(entry, request.Path());
