@@ -212,8 +212,8 @@ data 2 from things.csv
     click obj "Name"
     key cmd+a
     type "last"
-    click obj "bOK"
-    idle 10
+    key enter 5                    # nor is the record opened again
+    wait "Things: "
     key cmd+q
   )");
   server.Stop();

@@ -106,6 +106,7 @@ void TypeIntoList(VUserModeFormContext& list, const EventRecord& event) {
   const auto key = static_cast<uint8_t>(event.message);
   const bool isReturn = key == kReturnCharacter || key == kEnterCharacter;
   VFormObject* focus = list.GetCurrentObject();
+  if (event.what == kAutoKey && isReturn && !focus) return;  // held, it has just closed a record
   if (key == kEscapeCharacter && list.GetEnteredRow() != kNoRow) {
     list.GiveUpRow();
   } else if (!focus && (isReturn || key == kTabCharacter)) {
