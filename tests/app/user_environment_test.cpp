@@ -649,6 +649,36 @@ void AddPass(const std::string& person, const std::string& locker, const std::st
   EXPECT_TRUE(Has(server.Dump(), added));
 }
 
+TEST(UserEnvironment, AddsNoRowsToAListThatIsOnlyShown) {
+  const std::string home = TestHomeFolder() + "/";
+  std::ofstream(home + "person.form")
+      << "form \"Entry\"\nfield Name at 10,10 120x22\n"
+         "subform Log at 10,40 300x110 subtable=Log list=\"List\" readonly\n"
+         "default bFine \"OK\" at 90,170 70x20 action=accept\n";
+  std::ofstream(home + "log.form")
+      << "form \"List\"\nmarkers header 0 detail 20 break 20 footer 20\nfield Text at 6,2 160x16\n";
+  std::ofstream(home + "people.csv") << "Name\nAnn\n";
+  ServerProcess server(
+      "database \"Logs\"\nstart user\ntable 1 \"People\"\n  field 1 \"Name\" alpha 20\n"
+      "  field 2 \"Log\" subtable { field 1 \"Text\" alpha 20 }\n"
+      "form 1 \"Entry\" input from person.form\nform 1.2 \"List\" output from log.form\n"
+      "user 1 \"Designer\" window 24 72 560 400\nuser 2 \"Administrator\"\n"
+      "data 1 from people.csv\n");
+  ExpectCleanRun(server, R"(
+    click "People: 1 of 1" 60 30 x2
+    wait obj "bFine"
+    click obj "Log"
+    key cmd+shift+/
+    idle 10
+    type "X1"
+    click obj "bFine"
+    gone obj "bFine"
+    key cmd+q
+  )");
+  server.Stop();
+  EXPECT_TRUE(Has(server.Dump(), "(\"Ann\", { })"));
+}
+
 TEST(UserEnvironment, EntersRowsInPlaceThatBelongToTheFormAlone) {
   AddPass(" unique", "", "", "(1, \"X1\", 0)");
 }

@@ -158,7 +158,9 @@ void DoCommandKey(saisierec& entry, const EventRecord& event) {
 // To which the key adds a row, as the menu does.
 EntryList* SubformToExtend(saisierec& entry) {
   if (!entry.MayModify()) return nullptr;
-  return entry.IsListForm() ? entry.focus.GetFocusedSubform() : entry.focus.GetListToExtend();
+  EntryList* list =
+      entry.IsListForm() ? entry.focus.GetFocusedSubform() : entry.focus.GetListToExtend();
+  return list && !list->IsOnlyShown() ? list : nullptr;
 }
 
 void DoKey(saisierec& entry, const EventRecord& event) {

@@ -48,6 +48,9 @@ class EntryList : public ListHost {
   // False: it failed, and the record stays loaded.
   [[nodiscard]] virtual bool SaveCurrentRecord() = 0;
   virtual bool AddRowInPlace() = 0;
+  // Neither the list nor the forms of its rows take anything: the user adds none by himself. A
+  // button may.
+  virtual bool IsOnlyShown() const = 0;
   // Others may have been selected since, but the rows around it show what they showed before. True:
   // so it was, and the user sees them now, unless the row can't be left.
   virtual bool LeaveOldRows() = 0;

@@ -110,6 +110,9 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   [[nodiscard]] bool EndRowEntry(bool save) override;
   [[nodiscard]] bool SaveCurrentRecord() override;  // false: it failed, and the record stays loaded
   bool AddRowInPlace() override;
+  bool IsOnlyShown() const override {
+    return !enterRowsInPlace && !deleteKeyAllowed && doubleClickAction != kOpenRecordAction;
+  }
   bool LeaveOldRows() override;
   void GiveUpRow() override;
   [[nodiscard]] bool DeleteRecord(const RecordIdentity& record);

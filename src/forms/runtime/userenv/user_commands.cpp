@@ -72,7 +72,8 @@ bool CanOpenRow() {
 }
 EntryList* SubformToExtend() {
   saisierec* shown = GetUserEntry() ? GetShownUserForm() : nullptr;
-  return shown && shown->MayModify() ? shown->focus.GetListToExtend() : nullptr;
+  EntryList* list = shown && shown->MayModify() ? shown->focus.GetListToExtend() : nullptr;
+  return list && !list->IsOnlyShown() ? list : nullptr;
 }
 bool HasSubformToExtend() { return SubformToExtend() != nullptr; }
 bool MayDesign() { return HasDesignAccess() && !gCompiledVariables.AreUsed(); }
