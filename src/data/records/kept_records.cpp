@@ -302,8 +302,9 @@ void TakeCurrentLockBack(int16_t table) {
   const TableDefinition definition = GetTable(table);
   const bool wasRead = before && before->content == RecordBuffer::kLoaded;
   if (wasRead && state->buffer && HaveSameValues(definition, *before, *state->buffer)) return;
-  // One that a relation has brought would be missing until that is followed again.
-  const bool mayGo = ledFrom == 0;
+  // The next transaction gives its numbers again. One that a relation has brought would be missing
+  // until that is followed again.
+  const bool mayGo = state->record >= kFirstTransactionRecord && ledFrom == 0;
   if (mayGo && before && state->buffer && !IsSameRecord(definition, *before, *state->buffer))
     UnloadCurrentRecord(table);
   FollowRelationsAgain(table);

@@ -197,13 +197,13 @@ TEST_F(CurrentRecordTest, OthersWorkOnARecordThatWasReleased) {
   EXPECT_EQ(Text(kFirms, 2), "changed");
   EXPECT_FALSE(State(kFirms).withoutLock);
 
-  // As if it had been deleted, and its number belonged to another one.
+  // Nothing but its number tells that it is the same one.
   change([] {
     SetLongint(kFirms, 1, 4);
-    SetAlpha(kFirms, 2, "another");
+    SetAlpha(kFirms, 2, "changed again");
   });
   TakeCurrentLockBack(kFirms);
-  EXPECT_FALSE(State(kFirms).isLoaded);
+  EXPECT_EQ(Text(kFirms, 2), "changed again");
 }
 
 // One button of a list has changed it, and the next one saves it.
