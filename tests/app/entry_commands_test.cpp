@@ -345,17 +345,26 @@ default bOK "OK" at 10,90 90x20 action=accept
   EXPECT_TRUE(Has(dump, "\"kept\""));
 }
 
-// Return closes the form. Who has pressed it again, since nothing happened, didn't mean the next one.
+// Who ticks a box or presses Return once more, since nothing happens, means the same again.
 TEST(EntryCommands, KeepWhatIsTypedOnWhileAFieldsMethodWorks) {
-  const std::string wait = "Run program(\"sh -c 'until test -e " + ScriptFile("typed.png") +
-                           "; do sleep 0.1; done; sleep 1.1'\")\n";
+  const auto waitFor = [](std::string_view picture) {
+    return "Run program(\"sh -c 'until test -e " + ScriptFile(picture) +
+           "; do sleep 0.1; done; sleep 1.1'\")\n$start:=Tick count\n"
+           "While (Tick count-$start<10)\nEnd while\n";
+  };
   const std::string dump = RunInSample(
       "Input form([Companies];\"Try\")\nQuery([Companies];[Companies]ID;=;3)\n"
       "Modify record([Companies])\nModify record([Companies])\n",
       R"(
+    restless
+    click obj "cRush"
+    idle 10
+    click obj "cRush"
+    png pressed.png
+    idle 150
+    click obj "Name"
     key cmd+a
     type "Rio"
-    restless
     key tab
     key cmd+a
     type "5551"
@@ -373,13 +382,14 @@ TEST(EntryCommands, KeepWhatIsTypedOnWhileAFieldsMethodWorks) {
 field Name at 10,10 90x20
 field Phone at 10,40 90x20
 field Kind at 10,70 90x20
+check cRush "Rush" at 110,10 90x20 tab
 button bCancel "Cancel" at 10,100 90x20 action=cancel
 default bOK "OK" at 110,100 90x20 action=accept
 method Name <<
-)" + wait + R"($start:=Tick count
-While (Tick count-$start<10)
-End while
-[Companies]Notes:="named "
+)" + waitFor("typed.png") + R"([Companies]Notes:="named "
+>>
+method cRush <<
+)" + waitFor("pressed.png") + R"([Companies]Rating:=[Companies]Rating+1
 >>
 method bOK <<
 [Companies]Notes:=[Companies]Notes+"stored "
@@ -387,7 +397,7 @@ method bOK <<
 )");
   EXPECT_TRUE(Has(dump, "\"Rio\"")) << dump;
   EXPECT_TRUE(Has(dump, "\"5551\"")) << dump;
-  EXPECT_TRUE(Has(dump, "\"Lake\", \"named stored \"")) << dump;
+  EXPECT_TRUE(Has(dump, "\"Lake\", \"named stored \", 1)")) << dump;
 }
 
 }  // namespace

@@ -106,12 +106,15 @@ void DoDeferredWork(saisierec& entry, uint16_t what) {
 }
 
 // Who has left a field types on in the next one, however long its methods work. Who has pressed a
-// button waits, and presses it again when nothing happens.
-void GoOnTyping(saisierec& entry, const VFormObject* left) {
+// button or a check box waits, and presses it again when nothing happens.
+void GoOnTyping(saisierec& entry, const EventRecord& event, const VFormObject* left) {
   VFormObject* const focus = entry.focus.GetObject();
+  const bool isClick = event.what == kMouseDown;
+  const bool isPressed =
+      focus && (isClick ? !entry.focus.GetTextEditor() : IsMomentaryControl(*focus));
   if (entry.entryDone)
     TakeReturnedEvents();
-  else if (left && focus != left && !(focus && IsMomentaryControl(*focus)))
+  else if (left && focus != left && !isPressed)
     ReturnTypedEvents();
 }
 
@@ -121,7 +124,7 @@ bool HandleOwnEvent(saisierec& entry, const EventRecord& event) {
   if (event.what != kUpdateEvent && !entry.IsBusy()) entry.methodsFailed = false;
   if (event.what != kUpdateEvent && event.what != kFormOpened) entry.menus.UpdateOldMenus();
   const bool answer = Dispatch(entry, event);
-  GoOnTyping(entry, left);
+  GoOnTyping(entry, event, left);
   if (entry.formLoaded) DoDeferredWork(entry, event.what);
   return answer;
 }
