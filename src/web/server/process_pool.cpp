@@ -38,8 +38,9 @@ ProcessNumber FindIdle(const auto& matches) {
   ProcessNumber found = 0;
   uint32_t longest = 0;
   ForEachWebProcess([&](ProcessNumber process, const WebProcessState& state) {
+    if (state.isIdle == 0 || !matches(state)) return;
     const uint32_t waited = TickCount() - state.idleSince;
-    if (state.isIdle == 0 || !matches(state) || (found != 0 && waited <= longest)) return;
+    if (found != 0 && waited <= longest) return;
     found = process;
     longest = waited;
   });

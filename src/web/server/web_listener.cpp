@@ -53,8 +53,8 @@ class ArrivingVisitor {
   bool HasNews() const { return !fReceive.IsPending(); }
   bool HasArrived() const { return fHasArrived; }
   // Else nothing can be done for him now.
-  bool NeedsListener() const {
-    return HasNews() && (!HasArrived() || IsTired() || HasRoomForVisitor());
+  bool NeedsListener(bool hasRoom) const {
+    return HasNews() && (!HasArrived() || hasRoom || IsTired());
   }
   bool IsTired() const { return TickCount() - fArrival > kBusyPatience; }
 
@@ -229,8 +229,9 @@ void WebListenerProcess() {
   const ProcessNumber process = gProcesses.Current();
   gWebServer.listener = process;
   gWebListener.hasWork = [] {
-    return HasGuestVisitor() || std::ranges::any_of(gArriving, [](const auto& visitor) {
-             return visitor->NeedsListener();
+    const bool hasRoom = !gArriving.empty() && HasRoomForVisitor();
+    return HasGuestVisitor() || std::ranges::any_of(gArriving, [=](const auto& visitor) {
+             return visitor->NeedsListener(hasRoom);
            });
   };
   Listen();
