@@ -326,11 +326,15 @@ TEST_F(WebSessionTest, OneAddressHasAllTheRoomThatNobodyElseWants) {
   fDatabase += "resource 'wprs' -103 hex 0000000A\n";
   Serve(ServerProcess(fDatabase), [&](pid_t) {
     std::vector<WebReply> pages;
-    for (int i = 1; i <= kMost; ++i) pages.push_back(Open("/ZvMETHOD/Edit/" + std::to_string(i)));
+    for (int i = 1; i < kMost; ++i) pages.push_back(Open("/ZvMETHOD/Edit/" + std::to_string(i)));
+    const WebReply last = ReadReply(Exchange(fPort, "GET /ZvMETHOD/Edit/10 HTTP/1.1\r\n\r\n"));
     const std::string next = "GET /ZvMETHOD/Edit/11 HTTP/1.1\r\n\r\n";
-    const WebReply refused = ReadReply(Exchange(fPort, next));
-    EXPECT_EQ(refused.status, 503);
-    EXPECT_NE(refused.body.find("too many visitors"), refused.body.npos) << refused.body;
+    for (int i = 0; i < 3; ++i) {
+      const WebReply refused = ReadReply(Exchange(fPort, next));
+      EXPECT_EQ(refused.status, 503);
+      EXPECT_NE(refused.body.find("too many visitors"), refused.body.npos) << refused.body;
+    }
+    pages.push_back(Get(fPort, last.Field("Location")));  // he was on his way there
     const SilentVisitor other(fPort, {}, 2);
     EXPECT_EQ(ReadReply(ExchangeOver(other.Socket(), next)).status, 302);
     for (int i = 1; i < kMost; ++i)  // the first one gave way

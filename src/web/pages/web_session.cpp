@@ -147,17 +147,17 @@ bool HasManySessions(uint32_t address) {
 
 // Null: nobody gives way to a visitor from there. Otherwise it is whoever has waited longest, first
 // of those without a form that was open a moment ago, and of those who have many.
-WebSession* FindWhoGivesWay(uint32_t toAddress) {
+std::shared_ptr<WebSession> FindWhoGivesWay(uint32_t toAddress) {
   const bool hasMany = HasManySessions(toAddress);
   std::tuple<bool, bool, uint32_t> best;
-  WebSession* found = nullptr;
+  std::shared_ptr<WebSession> found;
   for (const auto& session : gSessions) {
     const bool isOfMany = HasManySessions(session->address);
     const bool givesWay = hasMany ? session->address == toAddress && session->MayGiveWay()
                                   : session->MayGiveWay() || (isOfMany && session->IsIdle());
     const std::tuple rank(session->MayGiveWay(), isOfMany, session->IdleTicks());
     if (!givesWay || (found && rank <= best)) continue;
-    found = session.get();
+    found = session;
     best = rank;
   }
   return found;
@@ -169,12 +169,14 @@ bool MakeRoomForSession(uint32_t address) {
     return CountLivingSessions([](const WebSession&) { return true; }) <
            gWebSettings.maximumProcesses;
   };
-  if (hasRoom()) return true;
-  WebSession* last = FindWhoGivesWay(address);
-  if (!last) return false;
-  last->hasEnded = true;
-  last->Wake();
-  return WaitYielding(hasRoom, kPatience);
+  while (!hasRoom()) {  // somebody else may have taken it
+    const std::shared_ptr<WebSession> last = FindWhoGivesWay(address);
+    if (!last) return false;
+    last->hasEnded = true;
+    last->Wake();
+    if (!WaitYielding([&] { return last->IsOver(); }, kPatience)) return false;
+  }
+  return true;
 }
 
 }  // namespace
@@ -347,7 +349,8 @@ bool WebSession::IsForgotten() const {
 
 bool WebSession::MayGiveWay() const {
   constexpr uint32_t kAMoment = 60 * kTicksPerSecond;
-  return IsIdle() && (!hasOpenForm || fWasLeft || IdleTicks() > kAMoment);
+  const bool isOnHisWay = stamp == 0;  // to the first page
+  return IsIdle() && (!(hasOpenForm || isOnHisWay) || fWasLeft || IdleTicks() > kAMoment);
 }
 
 uint32_t WebSession::IdleTicks() const { return TickCount() - fIdleSince; }
