@@ -45,10 +45,11 @@ bool IsText(uint8_t type) { return type == kZvText || type == kZvString || type 
 // Into a cell for the declared type. False: it has no value of that type.
 bool PutParameter(WindowValues& values, WindowAddress cell, const TypedValue& given,
                   ParameterDescriptor::Type declared) {
-  const uint8_t type = declared.type == 0 ? given.type : declared.type;
+  const bool isAny = declared.type == 0;
+  const uint8_t type = isAny ? given.type : declared.type;
   WindowValue& value = *values.At(cell);
   value = {.type = type, .flags = 3, .real = beF64(0.0)};
-  if (type == kZvString) value.string.capacity = declared.capacity;
+  if (type == kZvString) value.string.capacity = isAny ? given.string.capacity : declared.capacity;
   if (given.type == kZvUndefined) return true;
   if (IsText(type) && IsText(given.type)) {
     values.SetCharacters(cell, ValueText(given));

@@ -390,15 +390,8 @@ bool WindowValues::Write(WindowAddress address, const TypedValue& value) {
   if (!to) return false;
   ReleaseValue(*to);
   if (value.type != kZvString && value.type != kZvAlpha) return WriteInto(*to, address, value);
-  const std::string_view text = ValueText(value);
-  if (value.type == kZvAlpha || !fMemory.At(address, kStringText + 256u)) {
-    BecomeEmpty(*to, kZvText);
-    return SetCharacters(address, text);
-  }
-  BecomeEmpty(*to, kZvString);
-  to->string.capacity = value.string.capacity;
-  SetCharacters(address, text);
-  return true;
+  BecomeEmpty(*to, kZvText);  // there is no room for more
+  return SetCharacters(address, ValueText(value));
 }
 
 bool WindowValues::Assign(WindowAddress address, const TypedValue& value) {

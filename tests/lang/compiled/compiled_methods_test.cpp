@@ -229,6 +229,13 @@ TEST_F(CompiledMethodsTest, LeaveOperationsToTheProgram) {
   }
 }
 
+// Strings are longer than other values, so nobody may get one who hasn't asked for it.
+TEST_F(CompiledMethodsTest, GetTextsInPlaceOfStrings) {
+  ASSERT_TRUE(Open());
+  Run("a:=JoinTexts(\"twelve \";\"letters\")\nb:=Operate(2060;Short;Short)");
+  EXPECT_EQ("twelvtwelv", Text("b"));
+}
+
 // Such as 0 for a document that could not be opened, in place of the one from before.
 TEST_F(CompiledMethodsTest, GoOnWithWhatAFailedCommandAnswers) {
   RegisterCommand(CommandNumber{kFailingCommand}, [](CommandParams& params) {
