@@ -68,6 +68,34 @@ class WebSessionTest : public WebServerTest {
     std::ofstream(TestHomeFolder() + "/forms/" + name + ".form", std::ios::app) << objects;
   }
 
+  // A table with a subtable, and a method that makes a record with three subrecords and shows it.
+  void AddPlans() {
+    fDatabase +=
+        "table 7 \"Plans\"\n  field 1 \"Title\" alpha 20\n"
+        "  field 2 \"Steps\" subtable { field 1 \"Text\" alpha 20; field 2 \"Photo\" picture }\n"
+        "form 7.2 \"Steps\" output from steps.form\n"
+        "form 7.2 \"Step\" input from step.form\n";
+    AddForm(7, "Plan",
+            R"(subform Steps at 20,40 243x122 subtable=Steps list="Steps" detail="Step"
+default bOK "OK" at 20,180 60x24 action=accept
+)");
+    std::ofstream(TestHomeFolder() + "/steps.form") << R"(form "Steps"
+markers header 22 detail 42 break 42 footer 42
+field Text at 54,24 104x16
+)";
+    std::ofstream(TestHomeFolder() + "/step.form") << R"(form "Step"
+field Text at 20,20 200x20
+field Photo at 240,20 60x60
+default bOK "OK" at 20,60 60x24 action=accept
+)";
+    AddMethod("Plan",
+              "Create record([Plans])\nFor ($i;1;3)\nCreate subrecord([Plans]Steps)\n"
+              "[Plans]Steps'Text:=\"Step \"+Number to text($i)\n"
+              "Load library picture(128;[Plans]Steps'Photo)\nEnd for\nSave record([Plans])\n"
+              "Input form([Plans];\"Plan\")\nModify record([Plans])\n" +
+                  kTellOK);
+  }
+
   // Where the form of a page is sent to.
   static std::string ActionOf(const WebReply& page) { return Link(page, " Action=\"", ""); }
   // An address in a page, behind a mark and with a beginning.
@@ -784,28 +812,7 @@ TEST_F(WebSessionTest, OpensTheRowThatShowedWhereTheVisitorHasClicked) {
 
 // Subrecords have nothing but their places.
 TEST_F(WebSessionTest, OpensNoOtherSubrecordWhereSomebodyHasTakenOneOut) {
-  fDatabase +=
-      "table 7 \"Plans\"\n  field 1 \"Title\" alpha 20\n"
-      "  field 2 \"Steps\" subtable { field 1 \"Text\" alpha 20 }\n"
-      "form 7.2 \"Steps\" output from steps.form\n"
-      "form 7.2 \"Step\" input from step.form\n";
-  AddForm(7, "Plan", R"(subform Steps at 20,40 243x122 subtable=Steps list="Steps" detail="Step"
-default bOK "OK" at 20,180 60x24 action=accept
-)");
-  std::ofstream(TestHomeFolder() + "/steps.form") << R"(form "Steps"
-markers header 22 detail 42 break 42 footer 42
-field Text at 54,24 104x16
-)";
-  std::ofstream(TestHomeFolder() + "/step.form") << R"(form "Step"
-field Text at 20,20 200x20
-default bOK "OK" at 20,60 60x24 action=accept
-)";
-  AddMethod("Plan",
-            "Create record([Plans])\n"
-            "For ($i;1;3)\nCreate subrecord([Plans]Steps)\n"
-            "[Plans]Steps'Text:=\"Step \"+Number to text($i)\nEnd for\nSave record([Plans])\n"
-            "Input form([Plans];\"Plan\")\nModify record([Plans])\n" +
-                kTellOK);
+  AddPlans();
   AddMethod("Shorten",
             "Select all records([Plans])\nFirst subrecord([Plans]Steps)\n"
             "Delete subrecord([Plans]Steps)\nSave record([Plans])\n" +
@@ -817,6 +824,16 @@ default bOK "OK" at 20,60 60x24 action=accept
     EXPECT_NE(page.body.find("Somebody has changed"), page.body.npos) << page.body;
     page = Post(fPort, Link(page, "HREF=\"", "/Zvdisprec/1/"), "");
     EXPECT_NE(page.body.find("Value=\"Step 3\""), page.body.npos) << page.body;
+  });
+}
+
+TEST_F(WebSessionTest, ShowsThePictureOfASubrecord) {
+  AddPlans();
+  Serve(ServerProcess(fDatabase), [&](pid_t) {
+    const WebReply plan = Open("/ZvMETHOD/Plan");
+    const WebReply step = Post(fPort, Link(plan, "HREF=\"", "/Zvdisprec/1/"), "");
+    const WebReply picture = Get(fPort, Link(step, "Src=\"", "/Zvimg/ZvField-0-2/"));
+    EXPECT_TRUE(picture.body.starts_with("\xFF\xD8\xFF")) << step.body;
   });
 }
 

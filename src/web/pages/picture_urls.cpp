@@ -87,8 +87,18 @@ std::string PictureOfRecord(const PicturePlace& place) {
   return JpegOfValue(value);
 }
 
-// "ZvField-table-field*record"; without a record that of the form.
-std::string PictureOfField(std::string_view name) {
+// Of the subrecord that the form shows.
+std::string PictureOfSubrecord(const VFormContext& form, int32_t field) {
+  const TableDefinition subtable = form.GetTable();
+  const auto number = static_cast<int16_t>(std::min<int32_t>(field, INT16_MAX));
+  if (subtable->number > 0 || !subtable.HasField(number)) return {};
+  OwnedValue value;
+  GetFieldValueAsValue(subtable, GetCurrentRecordBuffer(subtable), number, value);
+  return JpegOfValue(value);
+}
+
+// "ZvField-table-field*record"; without a record that of the form. Subtables are table 0.
+std::string PictureOfField(std::string_view name, const VFormContext* form) {
   constexpr int32_t kNoNumber = -1;
   size_t position = name.find_first_of("-.");
   int32_t numbers[3];
@@ -97,6 +107,7 @@ std::string PictureOfField(std::string_view name) {
     number = ParseDecimalRun(name, position).value_or(kNoNumber);
   }
   const auto [table, field, record] = numbers;
+  if (table == 0 && record == kNoNumber && form) return PictureOfSubrecord(*form, field);
   if (!IsPictureField(table, field)) return {};
   const auto tableNumber = static_cast<int16_t>(table), fieldNumber = static_cast<int16_t>(field);
   if (!MayAccessRecords(tableNumber, RecordAccess::kLoad)) return {};
@@ -140,7 +151,7 @@ WebPicture PictureOfSession(std::string_view kind, int32_t number, const VFormCo
     const PictureRecord* shown = form ? FindWebPicture(*form, number) : nullptr;
     return {shown && shown->picture ? JpegOf(shown->picture.get()) : std::string()};
   }
-  if (EqualIgnoringCase(kind.substr(0, 7), "ZvField")) return {PictureOfField(kind)};
+  if (EqualIgnoringCase(kind.substr(0, 7), "ZvField")) return {PictureOfField(kind, form)};
   VFormObject* object = form ? FindWebObject(*form, kind, kAreaDisplay) : nullptr;
   if (auto* area = dynamic_cast<VFormObject_Plugin*>(object)) return PictureOfArea(*area);
   if (EqualIgnoringCase(kind.substr(0, 5), "ZvVar")) return {PictureOfVariable(kind)};
