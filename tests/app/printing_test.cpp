@@ -74,6 +74,20 @@ void AddForm(std::string& database, const std::string& entry, const std::string&
   database += "\nform " + entry + " from " + file + "\n";
 }
 
+// Nobody has chosen a paper for the form that the program has made.
+TEST_F(ProgramPrints, AllColumnsOfAWideList) {
+  std::string database = "database \"Books\"\nstart user\ntable 1 \"Invoices\"\n";
+  for (int field = 1; field <= 11; ++field) {
+    const std::string number = std::to_string(field);
+    database += "field " + number + " \"Sum" + number + "\" real\n";
+  }
+  std::ofstream(TestHomeFolder() + "/invoices.csv") << "Sum1,Sum11\n1,26543.21\n";
+  const ServerProcess server(database + "user 1 \"Designer\"\nuser 2 \"Administrator\"\n"
+                                        "data 1 from invoices.csv\n");
+  const std::string text = PrintedList(server, "Invoices", "List");
+  EXPECT_EQ(Count(text, "26543.21"), 1) << text;
+}
+
 TEST_F(ProgramPrints, MethodsBelowTheirNamesUnlessThePreferencesSayNo) {
   ExpectCleanRun(SampleServer(), R"steps(
     wait "Companies: 120 of 120"

@@ -65,6 +65,7 @@ class FormPrinter {
 
  private:
   bool LoadForm();
+  void ProposeScale(PrintRecord& record);
   bool ChooseSettings();
   void PrintDocument();
   void SetWindowsAside();
@@ -170,6 +171,18 @@ bool FormPrinter::LoadForm() {
   return true;
 }
 
+// What lies beyond the paper isn't printed, so the user is offered a scale at which all columns are.
+void FormPrinter::ProposeScale(PrintRecord& record) {
+  constexpr int32_t kReadable = 50;
+  ValidatePrintRecord(record);
+  const int32_t room = GetPrintableRect(record).right;
+  int32_t width = room;
+  for (FormObjectRecord& object : fForm->CurrentChain())
+    if (AsFieldRecord(&object) && !object.isHidden)
+      width = std::max<int32_t>(width, object.bounds.right);
+  if (width > room) PMSetScale(record.Format(), std::max(room * 100 / width, kReadable));
+}
+
 bool FormPrinter::ChooseSettings() {
   PrintRecord& record = GetJobPrintRecord();
   std::optional<PrintRecord>* const chosen = fRequest.chosenSettings;
@@ -178,7 +191,8 @@ bool FormPrinter::ChooseSettings() {
   } else if (!fRequest.keepSettings) {
     FormRecord entry;
     fForm->GetFormProperties(entry);
-    LoadFormPrintSettings(entry);
+    const bool hasOwn = LoadFormPrintSettings(entry);
+    if (!hasOwn && !fRequest.withoutDialogs) ProposeScale(record);
   }
   ValidatePrintRecord(record);
   if (fRequest.withoutDialogs) return true;

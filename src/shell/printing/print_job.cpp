@@ -264,7 +264,7 @@ PrintRecord& PrintRecordForRun() {
   return ForThisRun(GetJobPrintRecord());
 }
 
-void LoadPrintRecord(std::string_view classicRecord, int16_t storedId) {
+bool LoadPrintRecord(std::string_view classicRecord, int16_t storedId) {
   PrintRecord record;
   const bool isSet = std::ranges::any_of(classicRecord, [](char byte) { return byte != 0; });
   if (isSet) UseOldPrintRecord(record, classicRecord);
@@ -273,13 +273,14 @@ void LoadPrintRecord(std::string_view classicRecord, int16_t storedId) {
       PrintRecordApplyStored(record, {*stored, static_cast<size_t>(GetHandleSize(stored))}))
     record.storedId = storedId;
   GetJobPrintRecord() = record;
+  return isSet || record.storedId != 0;
 }
 
-void LoadFormPrintSettings(const FormRecord& form) {
+bool LoadFormPrintSettings(const FormRecord& form) {
   constexpr size_t kClassicRecordAt = 50;
-  LoadPrintRecord({reinterpret_cast<const char*>(&form) + kClassicRecordAt,
-                   static_cast<size_t>(kClassicPrintRecordSize)},
-                  form.id);
+  return LoadPrintRecord({reinterpret_cast<const char*>(&form) + kClassicRecordAt,
+                          static_cast<size_t>(kClassicPrintRecordSize)},
+                         form.id);
 }
 
 Rect ComputePrintableRect(const PrintRecord& record) {

@@ -60,9 +60,10 @@ class PrintingOfMethod {
 PrintRecord& GetJobPrintRecord();
 // For a method that changes it or the options: the user prints with his own afterwards.
 PrintRecord& PrintRecordForRun();
-// Of the classic record and the stored settings of a form; what isn't there is as usual.
-void LoadPrintRecord(std::string_view classicRecord, int16_t storedId);
-void LoadFormPrintSettings(const FormRecord& form);
+// Of the classic record and the stored settings of a form; what isn't there is as usual. False:
+// there are none.
+bool LoadPrintRecord(std::string_view classicRecord, int16_t storedId);
+bool LoadFormPrintSettings(const FormRecord& form);
 
 // Where a page can be drawn on, with the process's margins. Coordinates as in print_record.h.
 Rect ComputePrintableRect(const PrintRecord& record);
