@@ -40,21 +40,37 @@ void CountChangesAsUnsaved(RecordBuffer& buffer) {
   }
 }
 
-// Null: nobody can tell which one it is.
-RecordBuffer* FindCurrentAgain(TableDefinition subtable, const Subrecords& old,
-                               const Subrecords& now) {
-  const uint32_t origin = OriginOf(*old.current);
+// `one` of the old subrecords. Null: nobody can tell which one it is.
+RecordBuffer* FindAgain(TableDefinition subtable, const Subrecords& old, RecordBuffer& one,
+                        const Subrecords& now) {
+  const uint32_t origin = OriginOf(one);
   const auto copy =
-      std::ranges::find(now.all, origin, [](const auto& one) { return OriginOf(*one); });
+      std::ranges::find(now.all, origin, [](const auto& each) { return OriginOf(*each); });
   if (copy != now.all.end()) return copy->get();
   // Those from the server are in the same places, unless some were deleted. New ones are behind.
-  const auto place = std::ranges::find(old.all, old.current, &std::unique_ptr<RecordBuffer>::get) -
-                     old.all.begin();
+  const auto place =
+      std::ranges::find(old.all, &one, &std::unique_ptr<RecordBuffer>::get) - old.all.begin();
   if (!old.deleted.empty() || place >= std::ssize(now.all)) return nullptr;
   RecordBuffer& there = *now.all[static_cast<size_t>(place)];
-  const auto isStored = [](const auto& one) { return !one->isNew; };
+  const auto isStored = [](const auto& each) { return !each->isNew; };
   const bool areSame = std::ranges::count_if(old.all, isStored) == std::ssize(now.all);
-  return areSame || HaveSameValues(subtable, *old.current, there) ? &there : nullptr;
+  return areSame || HaveSameValues(subtable, one, there) ? &there : nullptr;
+}
+
+// Methods that have chosen some go on with these alone, as far as they are still there. Where all
+// were only sorted, new ones follow.
+void SelectAgain(TableDefinition subtable, const Subrecords& old, Subrecords& now) {
+  const auto isSame = [](const auto& one, const RecordBuffer* selected) {
+    return one.get() == selected;
+  };
+  if (std::ranges::equal(old.all, old.selection, isSame)) return;
+  std::vector<RecordBuffer*> selection;
+  for (RecordBuffer* selected : old.selection)
+    if (RecordBuffer* again = FindAgain(subtable, old, *selected, now)) selection.push_back(again);
+  if (old.selection.size() == old.all.size())
+    for (const auto& one : now.all)
+      if (std::ranges::count(selection, one.get()) == 0) selection.push_back(one.get());
+  now.selection = std::move(selection);
 }
 
 void TakeRewrittenRecord(TableDefinition definition, ByteReader& reader, RecordBuffer& buffer) {
@@ -201,8 +217,9 @@ void RestoreSubrecordPositions(TableDefinition definition, const RecordBuffer& b
     const TableDefinition subtable = definition.Subtable(static_cast<int16_t>(i + 1));
     const Subrecords* old = before.slots[i].subrecords.get();
     Subrecords* now = buffer.slots[i].subrecords.get();
-    RecordBuffer* again =
-        old && old->current && now ? FindCurrentAgain(subtable, *old, *now) : nullptr;
+    if (!old || !now) continue;
+    SelectAgain(subtable, *old, *now);
+    RecordBuffer* again = old->current ? FindAgain(subtable, *old, *old->current, *now) : nullptr;
     if (!again) continue;
     now->current = again;
     again->origin = OriginOf(*old->current);

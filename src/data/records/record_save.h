@@ -34,7 +34,7 @@ const TableState* FindHeldRelatedRecord(int16_t table);
 // Saves them, but not the table's own one.
 [[nodiscard]] bool SaveRelatedRecords(int16_t table);
 
-// Subrecords that were current before are so again, where they can be found.
+// Subrecords that were current or selected before are so again, where they can be found.
 void RestoreSubrecordPositions(TableDefinition definition, const RecordBuffer& before,
                                RecordBuffer& buffer);
 // Views go on with the record as if it were the one that they know.

@@ -607,6 +607,28 @@ TEST_F(SubrecordsInHandTest, APushedRecordTakesThoseThatAreStoredMeanwhile) {
   }
 }
 
+// A method that deletes what it has chosen would delete all others, too.
+TEST_F(SubrecordsInHandTest, ChosenOnesStayTheOnlyOnesWhenTheRecordIsStoredMeanwhile) {
+  LoadRecord(0, kPeople);
+  AddPhone("home");
+  AddPhone("work");
+  Phones().selection = {Phones().all.back().get()};
+  ASSERT_TRUE(PushCurrentRecord(kPeople));
+  LoadRecord(0, kPeople);
+  SetAlpha(kPeople, 3, "later");
+  EXPECT_TRUE(UpdateRecord(kPeople));
+  PopCurrentRecord(kPeople);
+  EXPECT_EQ(Text(kPeople, 3), "later");
+  ASSERT_EQ(Phones().selection.size(), 1);
+  EXPECT_EQ(KindOf(Phones().selection.front()), "work");
+
+  EXPECT_TRUE(StartTransaction());
+  AddPhone("taken back");
+  Phones().selection = {Phones().current};
+  CancelTransaction();
+  EXPECT_TRUE(Phones().selection.empty());
+}
+
 TEST_F(SubrecordsInHandTest, ThoseOfACancelledTransactionAreNotStoredLater) {
   LoadRecord(0, kPeople);
   AddPhone("home");
