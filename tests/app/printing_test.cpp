@@ -82,10 +82,27 @@ TEST_F(ProgramPrints, AllColumnsOfAWideList) {
     database += "field " + number + " \"Sum" + number + "\" real\n";
   }
   std::ofstream(TestHomeFolder() + "/invoices.csv") << "Sum1,Sum11\n1,26543.21\n";
-  const ServerProcess server(database + "user 1 \"Designer\"\nuser 2 \"Administrator\"\n"
-                                        "data 1 from invoices.csv\n");
+  const ServerProcess server(database +
+                             "user 1 \"Designer\"\nuser 2 \"Administrator\"\n"
+                             "data 1 from invoices.csv\n");
   const std::string text = PrintedList(server, "Invoices", "List");
   EXPECT_EQ(Count(text, "26543.21"), 1) << text;
+}
+
+// Designers keep fields that only methods need where nobody sees them.
+TEST_F(ProgramPrints, AListInItsOwnSizeWhateverIsHiddenFarBesideIt) {
+  std::ofstream(TestHomeFolder() + "/list.form")
+      << "form \"List\"\nmarkers header 0 detail 20 break 20 footer 20\n"
+         "field Number at 6,2 60x16\nfield Code at 2000,2 60x16\n";
+  std::ofstream data(TestHomeFolder() + "/bills.csv");
+  data << "Number\n";
+  for (int number = 1; number <= 60; ++number) data << number << '\n';
+  data.close();
+  const ServerProcess server(
+      "database \"Books\"\nstart user\ntable 1 \"Bills\"\nfield 1 \"Number\" longint\n"
+      "field 2 \"Code\" longint\nform 1 \"List\" output from list.form\n"
+      "user 1 \"Designer\"\nuser 2 \"Administrator\"\ndata 1 from bills.csv\n");
+  EXPECT_EQ(Count(PrintedList(server, "Bills", "List"), "\f"), 2);
 }
 
 TEST_F(ProgramPrints, MethodsBelowTheirNamesUnlessThePreferencesSayNo) {

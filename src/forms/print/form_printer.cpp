@@ -171,16 +171,16 @@ bool FormPrinter::LoadForm() {
   return true;
 }
 
-// What lies beyond the paper isn't printed, so the user is offered a scale at which all columns are.
+// What lies beyond the paper isn't printed, so the user is offered a scale at which the columns
+// are. Half the size can still be read; what lies even further away is hidden there.
 void FormPrinter::ProposeScale(PrintRecord& record) {
-  constexpr int32_t kReadable = 50;
   ValidatePrintRecord(record);
   const int32_t room = GetPrintableRect(record).right;
   int32_t width = room;
   for (FormObjectRecord& object : fForm->CurrentChain())
-    if (AsFieldRecord(&object) && !object.isHidden)
+    if (AsFieldRecord(&object) && !object.isHidden && object.bounds.right <= 2 * room)
       width = std::max<int32_t>(width, object.bounds.right);
-  if (width > room) PMSetScale(record.Format(), std::max(room * 100 / width, kReadable));
+  if (width > room) PMSetScale(record.Format(), room * 100 / width);
 }
 
 bool FormPrinter::ChooseSettings() {
