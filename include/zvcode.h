@@ -101,7 +101,7 @@ typedef struct ZvCodePointer {
 typedef struct ZvCodePlace {
   uint8_t zero, one;
   uint8_t kind; /* below */
-  uint8_t mark; /* the operator that stands alone: 3 a star, 4 "<", 5 ">" */
+  uint8_t mark; /* the operator that stands alone, as a star: see kZvCombine */
   ZvAddress variable;
   int32_t element, secondElement; /* -1: none */
 } ZvCodePlace;
@@ -123,8 +123,9 @@ typedef struct ZvCodeProcess {
 } ZvCodeProcess;
 
 /* The resources of the database: 'MPPC' 0 is this header, 'MPPC' n the code of the method whose
- * tokens are 'CCZv' n. 'CRCM' 0 lists these n in the order of the table, as 16-bit numbers; without
- * it, method n is number n. All methods of the database have code, or none of it is used.
+ * tokens are 'CCZv' n: those of forms come first, then the others, as the text of the database has
+ * them. 'CRCM' 0 lists these n in the order of the table, as 16-bit numbers; without it, method n
+ * is number n. All methods of the database have code, or none of it is used.
  * 'MPPC' -3, which may be missing, has the first bytes of the variables that all processes share.
  */
 typedef struct ZvCodeHeader {
@@ -152,7 +153,8 @@ typedef struct ZvCodeVariable {
 /* Behind the code of a method, at the end of its resource: */
 typedef struct ZvCodeParameters {
   int16_t count;
-  int16_t result;  /* each: the type in the high byte, the capacity of a string in the low one */
+  int16_t result;  /* each: the type in the high byte, the capacity of a string in the low one;
+                      0: any type */
   int16_t further; /* of parameters behind the last one here */
   int16_t parameters[1];
 } ZvCodeParameters;
@@ -165,7 +167,9 @@ typedef struct ZvCodeParameters {
 /* Routines. "value" is the address of one; the target comes first, then the sources from left to
  * right. Those that only store give 0, or an error of the memory: then the target is as it was. */
 enum ZvCodeRoutine {
-  kZvCallCommand = 0,     /* (command, count, addresses of the result and the arguments) */
+  kZvCallCommand = 0,     /* (command, count, addresses of the result and the arguments). Their
+                             numbers stand in resources/lang. A result of undefined type takes that
+                             of the answer, in place of a string a text */
   kZvCompareReals = 1,    /* int (double a, double b): 0 nearly equal, 1 a < b, -1 */
   kZvComparePointers = 2, /* int (value, value): 0 equal, 1 */
   kZvStringToText = 3,    /* (value, value) */
@@ -222,13 +226,15 @@ enum ZvCodeRoutine {
 enum ZvCodeOperator {
   kZvReadField = 2049,    /* field, value that receives it */
   kZvWriteField = 2050,   /* field, value */
-  kZvCompareTexts = 2051, /* texts and strings; 2053 to 2055 do the same */
+  kZvCompareTexts = 2051, /* texts and strings; 2053 to 2055 do the same. 0 also where "=" takes an
+                             "@" for any text, which "<" and ">" of the language don't */
   kZvOrderOfDates = 2052,
   kZvRepeatText = 2056,  /* text and count, in any order */
   kZvDaysBetween = 2057, /* date, date */
   kZvDateLess = 2058,    /* date, days */
   kZvDatePlus = 2059,
-  kZvCombine = 2060,        /* value, value, and the operator itself in place of an address */
+  kZvCombine = 2060,        /* value, value, and the operator itself in place of an address: from 0
+                               + - / * < > = # & | ^ <= >=, 16 \ % ^|, 20 >> << ?+ ?- ?? */
   kZvRaiseError = 2061,     /* the code itself */
   kZvBelongsToGroup = 2062, /* the number of the group itself */
   kZvReadByte = 2064,       /* BLOB field, value that receives it, position from 0 */
