@@ -187,11 +187,14 @@ void ACadran_Ecran::Rest() {
   fQuitWish = 0;  // whoever has answered sees that done
 }
 
-// In front of what came later.
+// In front of what came later, but only up to the first click: something else may be there now.
 void ACadran_Ecran::ReturnTyped() {
   if (fTyped.empty() || fIsFormGone) return;
   while (const Counted<VZvEvent> event = TakeProcessEvent(gProcesses.Current(), kOfUser))
     fTyped.push_back(event);
+  const auto isClick = [](const auto& event) { return event->GetRecord().what == kMouseDown; };
+  fTyped.erase(std::ranges::find_if(fTyped, isClick), fTyped.end());
+  if (fTyped.empty()) return;
   fLastReturned = fTyped.back()->GetSerial();
   for (const Counted<VZvEvent>& event : std::exchange(fTyped, {}))
     PostEventToProcess(event, gProcesses.Current());

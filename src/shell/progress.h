@@ -28,7 +28,7 @@ void PauseProgress();
 void PauseProgressForEntry();
 
 // What the user does in a form while it works for a second or longer is dropped when it asks for
-// events next, unless it takes that back before.
+// events next, unless it takes back before what he has typed.
 void ReturnTypedEvents();
 // The form has ended, maybe before it has done all that.
 void TakeReturnedEvents();

@@ -368,7 +368,7 @@ TEST(EntryCommands, KeepWhatIsTypedOnWhileAFieldsMethodWorks) {
     key tab
     key cmd+a
     type "5551"
-    click obj "Kind"
+    key tab
     key cmd+a
     type "Lake"
     key return

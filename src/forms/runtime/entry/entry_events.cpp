@@ -106,15 +106,12 @@ void DoDeferredWork(saisierec& entry, uint16_t what) {
 }
 
 // Who has left a field types on in the next one, however long its methods work. Who has pressed a
-// button or a check box waits, and presses it again when nothing happens.
-void GoOnTyping(saisierec& entry, const EventRecord& event, const VFormObject* left) {
+// button waits, and presses it again when nothing happens.
+void GoOnTyping(saisierec& entry, const VFormObject* left) {
   VFormObject* const focus = entry.focus.GetObject();
-  const bool isClick = event.what == kMouseDown;
-  const bool isPressed =
-      focus && (isClick ? !entry.focus.GetTextEditor() : IsMomentaryControl(*focus));
   if (entry.entryDone)
     TakeReturnedEvents();
-  else if (left && focus != left && !isPressed)
+  else if (left && focus != left && !(focus && IsMomentaryControl(*focus)))
     ReturnTypedEvents();
 }
 
@@ -124,7 +121,7 @@ bool HandleOwnEvent(saisierec& entry, const EventRecord& event) {
   if (event.what != kUpdateEvent && !entry.IsBusy()) entry.methodsFailed = false;
   if (event.what != kUpdateEvent && event.what != kFormOpened) entry.menus.UpdateOldMenus();
   const bool answer = Dispatch(entry, event);
-  GoOnTyping(entry, event, left);
+  GoOnTyping(entry, left);
   if (entry.formLoaded) DoDeferredWork(entry, event.what);
   return answer;
 }
