@@ -1,6 +1,7 @@
 #include "shell/progress.h"
 
 #include <algorithm>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -78,6 +79,8 @@ class ACadran_Ecran {
   bool Update(int32_t value, int32_t maximum);  // false: the user wants to stop
   // The same, without news.
   bool GoOn(EventsOf events = EventsOf::kProcess);
+  bool IsQuitWanted();
+  void LookForStop(const std::function<void()>& look);
   bool RunsMethod() const { return std::ranges::any_of(fLevels, &Level::isMethod); }
   WindowRef Window() const { return fWindow; }
   static Rect StopButton();  // in the window
@@ -93,7 +96,6 @@ class ACadran_Ecran {
   void Begin(const Level& level);
   void CreateWindow();
   void CloseWindow();
-  bool IsQuitWanted(uint32_t now);
   void Draw() const;
   void DrawBar() const;
   void TrackEvents(EventsOf events);
@@ -233,18 +235,23 @@ bool ACadran_Ecran::GoOn(EventsOf events) {
     const Level& level = fLevels.back();
     if (!fHook.GoOn(level.value, level.maximum) && fLevels.back().canStop) fIsStopped = true;
   }
-  if ((gProcesses.MustStop() || IsQuitWanted(now)) && fLevels.back().canStop) {
+  if ((gProcesses.MustStop() || IsQuitWanted()) && fLevels.back().canStop) {
     fIsStopped = true;
     EndRunningMethod();
   }
   return !fIsStopped;
 }
 
-// Methods may finish their work, as those of other processes while the program ends.
-bool ACadran_Ecran::IsQuitWanted(uint32_t now) {
+bool ACadran_Ecran::IsQuitWanted() {
   const bool isWanted = HasProcessMessage(kQuitMessage);
-  if (!isWanted || fQuitWish == 0) fQuitWish = isWanted ? now : 0;
-  return isWanted && (!IsMethodAtWork() || now - fQuitWish >= kPatienceForWork);
+  if (!isWanted || fQuitWish == 0) fQuitWish = isWanted ? TickCount() : 0;
+  return isWanted && (!IsMethodAtWork() || TickCount() - fQuitWish >= kPatienceForWork);
+}
+
+void ACadran_Ecran::LookForStop(const std::function<void()>& look) {
+  const uint32_t wish = fQuitWish;
+  look();
+  fQuitWish = wish;
 }
 
 // A method that draws a row may search: the process would wait for the user while it draws.
@@ -405,6 +412,9 @@ void InstallProgress() {
   };
   gRunningCode.OpensQuestion = PauseProgress;
 }
+
+bool MustWorkEnd() { return gProgress->IsQuitWanted(); }
+void LookForStop(const std::function<void()>& look) { gProgress->LookForStop(look); }
 
 bool FindProgressButton(std::string_view name, Rect* global) {
   if (name != "bStop") return false;

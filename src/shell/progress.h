@@ -2,6 +2,7 @@
 // A process has one, however deep its work is nested.
 #pragma once
 
+#include <functional>
 #include <string_view>
 
 #include "platform/base/types.h"
@@ -32,6 +33,12 @@ void PauseProgressForEntry();
 void ReturnTypedEvents();
 // The form has ended, maybe before it has done all that.
 void TakeReturnedEvents();
+
+// Whether what the running process does is to end because the user quits. Methods may finish their
+// work first, as those of other processes while the program ends.
+bool MustWorkEnd();
+// Looking whether the user wants to stop the work asks him nothing, so his wish to quit gets older.
+void LookForStop(const std::function<void()>& look);
 
 // For scripts that play the user, see UiResolver: the button "bStop". False: no window shows it.
 bool FindProgressButton(std::string_view name, Rect* global);

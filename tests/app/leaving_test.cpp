@@ -211,6 +211,30 @@ TEST_F(LeavingTest, QuittingEndsAMethodThatGoesOnPrinting) {
   EXPECT_FALSE(Has(server, "999"));
 }
 
+// He has answered, so he sees that done, however long that took him.
+TEST_F(LeavingTest, AMethodThatPrintsGoesOnWhenItsQuestionIsAnsweredLate) {
+  const std::string print =
+      "$start:=Tick count\nWhile (Tick count-$start<150)\n"
+      "Print selection([Things];*)\nEnd while\n";
+  ServerProcess server(Database({{"Print", print + "Confirm(\"Once more?\")\n" + print +
+                                               "Create record([Others])\n[Others]ID:=777\n"
+                                               "Save record([Others])\n"}}));
+  ExpectCleanRun(server, R"steps(
+    wait "Things"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "Print"
+    restless
+    click obj "bex"
+    idle 90
+    quit
+    wait obj "bOK"
+    idle 620
+    click obj "bOK"
+  )steps");
+  EXPECT_TRUE(Has(server, "777"));
+}
+
 // Not even while the exit method works.
 TEST_F(LeavingTest, QuitProgramEndsItsMethod) {
   const std::string saving =

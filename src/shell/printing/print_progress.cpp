@@ -14,7 +14,7 @@
 #include "resources/shell/printing.h"
 #include "shell/dialogs.h"
 #include "shell/printing/print_job.h"
-#include "shell/session.h"
+#include "shell/progress.h"
 #include "shell/work_hook.h"
 #include "toolbox/core/display_settings.h"
 #include "toolbox/core/indexed_strings.h"
@@ -27,7 +27,6 @@ struct ProgressWindow {
   OwnedDialog dialog;
   WorkHookUse hook{gPrintHook};  // in place of the dialog
   uint32_t lastStep = 0;         // ticks
-  uint32_t quitWish = 0;         // when it was seen
 };
 PerProcess<ProgressWindow> gWindow;
 
@@ -88,14 +87,6 @@ void HandleEvents(DialogContext& dialog) {
   }
 }
 
-// What a method prints is part of its work, which it may finish.
-bool IsQuitWanted(uint32_t now) {
-  uint32_t& wish = gWindow->quitWish;
-  const bool isWanted = HasProcessMessage(kQuitMessage);
-  if (!isWanted || wish == 0) wish = isWanted ? now : 0;
-  return isWanted && (!IsMethodAtWork() || now - wish >= kPatienceForWork);
-}
-
 }  // namespace
 
 void OpenPrintWindow() {
@@ -127,7 +118,7 @@ void PrintIdleStep() {
   const uint32_t now = TickCount();
   if (now - gWindow->lastStep < kStepTicks) return;
   gWindow->lastStep = now;
-  if (IsQuitWanted(now)) {
+  if (MustWorkEnd()) {
     StopPrinting();
     EndRunningMethod();  // it would note all of it as printed
   }
@@ -139,7 +130,7 @@ void PrintIdleStep() {
   if (!gWindow->dialog) return;
   CGrafPtr port;
   GetPort(&port);
-  HandleEvents(*gWindow->dialog);
+  LookForStop([] { HandleEvents(*gWindow->dialog); });
   ShowPage(*gWindow->dialog);
   DrawPageArea(*gWindow->dialog);
   SetPort(port);
