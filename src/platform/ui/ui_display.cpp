@@ -178,7 +178,7 @@ bool SdlDisplay::Open() {
   SDL_SetWindowMinimumSize(fWindow, ToUnits(std::min<int>(fConfig.width, kLeastWidth)),
                            ToUnits(std::min<int>(fConfig.height, kLeastHeight)));
   fInputDescriptor = ConnectionOfXWindow(fWindow);
-  HandleXErrors();
+  HandleXErrors(fWindow);
   // Without a graphics card, a whole frame for each blink of the caret would keep a processor busy.
   const bool showsPixelsAsTheyAre = FinenessFor(fConfig.scale) == fConfig.scale;
   fCopiesBoxes = fInputDescriptor >= 0 && showsPixelsAsTheyAre && !fConfig.fixedSize;

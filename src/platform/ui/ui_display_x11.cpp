@@ -6,18 +6,16 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
+
+#include "platform/ui/ui_host.h"
 
 namespace zv {
 namespace {
-
-// Nothing that others use is left to be written, and the server unlocks the records.
-int EndWithoutX(Display*) {
-  std::fputs("The display is gone, so the program ends.\n", stderr);
-  _exit(EXIT_FAILURE);
-}
 
 // Another program asks for the clipboard, and is closed before it has the answer.
 int GoOnAfterXError(Display*, XErrorEvent* error) {
@@ -44,6 +42,20 @@ class XLibrary {
  private:
   void* const fLibrary;
 };
+
+int TellOfLostX(Display*) {
+  std::fputs("The display is gone, so the program ends.\n", stderr);
+  return 0;
+}
+
+// The library would end the program in the middle of a method's work. So that goes on without a
+// display, and ends as when the desktop tells it to.
+void GoOnWithoutX(Display*, void*) {
+  static bool isGone = false;
+  if (std::exchange(isGone, true)) return;
+  HostLeaveDisplay();
+  std::raise(SIGTERM);
+}
 
 }  // namespace
 
@@ -82,12 +94,17 @@ XClipboardOwner OwnerOfXClipboard(SDL_Window* window) {
   return {owner, owner >> kOfClient == info.info.x11.window >> kOfClient};
 }
 
-void HandleXErrors() {
+void HandleXErrors(SDL_Window* window) {
   const XLibrary library;
   if (const auto set = library.Find<decltype(XSetErrorHandler)>("XSetErrorHandler"))
     set(GoOnAfterXError);
+  SDL_SysWMinfo info;
+  SDL_VERSION(&info.version)
+  if (!SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) return;
+  if (const auto set = library.Find<decltype(XSetIOErrorExitHandler)>("XSetIOErrorExitHandler"))
+    set(info.info.x11.display, GoOnWithoutX, nullptr);
   if (const auto set = library.Find<decltype(XSetIOErrorHandler)>("XSetIOErrorHandler"))
-    set(EndWithoutX);
+    set(TellOfLostX);
 }
 
 }  // namespace zv

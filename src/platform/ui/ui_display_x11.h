@@ -14,8 +14,8 @@ struct XClipboardOwner {
   bool isThisProgram = false;
 };
 XClipboardOwner OwnerOfXClipboard(SDL_Window* window);
-// A request that fails changes nothing for the user. When the display is gone, the program ends at
-// once: the library would run its end in the middle of whatever is under way.
-void HandleXErrors();
+// A request that fails changes nothing for the user. When the display is gone, the program ends as
+// when the desktop tells it to: the library would end it in the middle of whatever is under way.
+void HandleXErrors(SDL_Window* window);
 
 }  // namespace zv

@@ -120,7 +120,8 @@ void Pump() {
   if (gHost.display) {
     gHost.display->Pump();
     const bool overMenu = HostPointsAtOwnLayer(gHost.state.mouse);
-    gHost.display->ShowCursor(overMenu ? BuiltInCursor(CursorImage::arrow) : DrawCurrentCursor());
+    if (gHost.display)  // it may have gone
+      gHost.display->ShowCursor(overMenu ? BuiltInCursor(CursorImage::arrow) : DrawCurrentCursor());
   }
   RunDueTimers();
 }
@@ -301,6 +302,11 @@ bool HostStart(const HostConfig& config) {
     OnSignal(SIGTERM, [](int) { HostPostInput({.kind = HostInputKind::kQuit}); });
   if (!config.script.empty()) UiStartScript(config.script);
   return true;
+}
+
+// It may be at work just now, so it stays in memory.
+void HostLeaveDisplay() {
+  [[maybe_unused]] static HostDisplay* const gone = gHost.display.release();
 }
 
 const HostConfig& HostCurrentConfig() { return gHost.config; }

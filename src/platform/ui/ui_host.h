@@ -104,6 +104,9 @@ HostInput HostTakeInput(size_t index = 0);
 // Time, modifiers, buttons and click count are filled in; so is the place of what has none.
 void HostPostInput(HostInput input);
 
+// For whoever finds that the display is gone. Nothing is shown from then on.
+void HostLeaveDisplay();
+
 // Somebody wants the program to end, which can't happen before the present loop has ended.
 bool HostMustEnd();
 
