@@ -22,7 +22,7 @@ namespace zv {
 
 class EntryMask {
  public:
-  static constexpr int32_t kUsualLimit = 32700;
+  static constexpr int32_t kUsualLimit = 32000;  // of what a text value holds
 
   EntryMask() = default;  // takes everything
   explicit EntryMask(PView format);

@@ -1,4 +1,5 @@
 #include "forms/model/runtime/control.h"
+#include "forms/model/runtime/entry_text.h"
 #include "tests/forms/model/runtime/control_fixture.h"
 #include "toolbox/controls/text/shared_text.h"
 #include "toolbox/system/files/clipboard.h"
@@ -40,6 +41,24 @@ TEST_F(ControlTest, ACorrectedTextKeepsWhatLiesBehindACharacterZero) {
   Key("name", "x");
   EXPECT_TRUE(context->host.ActivateObject(&Object("other"), FocusReason::kKeyboard));
   EXPECT_EQ(ValueText(Get("name")), PView(std::string("xab\0cd", 6)));
+}
+
+TEST_F(ControlTest, WhatIsTypedAtTheTopOfAFullTextCutsNothingOffItsEnd) {
+  const std::string full = std::string(31'998, 'a') + "z";
+  OwnedValue letter;
+  letter.type = kZvText;
+  letter.text = NewText(full);
+  Set("letter", std::move(letter));
+  Add(kEntryDisplay, "letter", At(10, 10, 100, 160));
+  Show();
+  Focus("letter");
+  Object("letter").SetSelection(0, 0);
+  for (const char* key : {"b", "c"}) Key("letter", key);
+  OwnedValue stored;
+  stored.type = kZvText;
+  EXPECT_TRUE(ConvertEntryToValue(GetTypedCharacters(Object("letter"), kZvText), stored, nullptr,
+                                  EntryMessages::kNone));
+  EXPECT_EQ(ValueText(stored), "b" + full);
 }
 
 TEST_F(ControlTest, ABooleanVariableIsEditedAsText) {
