@@ -122,6 +122,14 @@ OSErr ImporterFor(std::string_view bytes, ComponentInstance* importer) {
   return *importer ? OSErr{0} : kImageUnreadable;
 }
 
+// The dots of a large photograph take several times as much room as its file, more than a record has.
+bool IsKeptAsFile(std::string_view bytes, const PixelImage& image) {
+  constexpr size_t kPixelsOfPhotograph = 1 << 20;
+  const OSType type = ImageTypeOf(bytes);
+  return type == "JPEG"_4 || image.isSeeThrough ||
+         (type == "PNGf"_4 && image.pixels.size() > kPixelsOfPhotograph);
+}
+
 OSErr PictureOfImage(std::string_view bytes, PicHandle* picture) {
   OSErr error;
   const auto image = DecodeImage(bytes, &error);
@@ -132,7 +140,7 @@ OSErr PictureOfImage(std::string_view bytes, PicHandle* picture) {
   if (!upright.empty()) return PictureOfImage(upright, picture);
   const Rect frame{0, 0, static_cast<int16_t>(image->height), static_cast<int16_t>(image->width)};
   *picture = RecordingPort().RecordImage(frame, [&](CGrafPtr port, PictureRecorder& recorder) {
-    if (ImageTypeOf(bytes) == "JPEG"_4 || image->isSeeThrough)
+    if (IsKeptAsFile(bytes, *image))
       recorder.File(port, bytes, frame);
     else
       DrawPixelImage(port, *image, frame, frame, kSrcCopy, nullptr);

@@ -116,6 +116,22 @@ TEST(StillImage, JpegStaysCompressedOthersBecomePixels) {
   }
 }
 
+// Else the record that it is for may have no room for it.
+TEST(StillImage, ALargePngTakesNoMoreRoomThanItsFile) {
+  PixelImage photograph;
+  ASSERT_EQ(photograph.SetSize(1200, 900), 0);
+  for (int v = 0; v < photograph.height; ++v)
+    for (int h = 0; h < photograph.width; ++h)
+      photograph.Row(v)[h] = 0xFF000000 | static_cast<uint32_t>(h / 5) << 8 | v / 4;
+  const std::string png = WritePng(photograph);
+  const OwnedPicture picture = Import(png);
+  EXPECT_LT(BytesOf(picture).size(), png.size() + 300);
+  const TestWorld world(32, kFrame);
+  const Rect place{0, 0, 900, 1200};
+  DrawPicture(picture.get(), &place);
+  ExpectNear(DrawTestPixel(world, 50, 30), photograph.Row(30)[50], 0);
+}
+
 // As a camera writes it, which tells how it was held.
 std::string WithOrientation(std::string jpeg, char orientation) {
   constexpr std::string_view kTags(
