@@ -17,12 +17,16 @@ namespace {
 
 constexpr char kPng[] = "image/png";
 
+constexpr char kTypes[] = "TARGETS";  // the names of all that the owner offers, each in a line
+
 // Of the display server that the window is on.
 std::vector<std::string> ToolFor(bool puts, const char* type) {
   const char* driver = SDL_GetCurrentVideoDriver();
-  if (driver && std::string_view(driver) == "wayland")
+  if (driver && std::string_view(driver) == "wayland") {
+    if (type == std::string_view(kTypes)) return {"wl-paste", "--list-types"};
     return puts ? std::vector<std::string>{"wl-copy", "--type", type}
                 : std::vector<std::string>{"wl-paste", "--no-newline", "--type", type};
+  }
   return {"xclip", "-selection", "clipboard", "-t", type, puts ? "-in" : "-out"};
 }
 
@@ -99,6 +103,10 @@ bool PutImageIntoClipboard(const std::string& png) {
 }
 
 std::string TakeImageFromClipboard() {
+  // Spreadsheets add a picture of the cells to their text.
+  const std::string types = '\n' + Take(kTypes);
+  if (types.find("\nUTF8_STRING\n") != types.npos || types.find("\ntext/plain") != types.npos)
+    return {};
   std::string png = Take(kPng);
   constexpr std::string_view kSignature =
       "\x89PNG";  // some programs answer with whatever they have

@@ -7,7 +7,7 @@
 namespace zv {
 
 bool PutImageIntoClipboard(const std::string& png);  // false: it stays in the program
-std::string TakeImageFromClipboard();                // empty: there is none
+std::string TakeImageFromClipboard();                // empty: there is none, or a text, too
 
 // UTF-8. Empty: there is none that is too long for SDL. To be asked first, for SDL leaves who has a
 // longer one waiting for ever, and waits a second itself.

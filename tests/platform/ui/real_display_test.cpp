@@ -2,6 +2,7 @@
 // and a program that presses keys there.
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -129,6 +130,24 @@ TEST_F(RealDisplayTest, HearsOfWhatIsCopiedWhileItHasTheKeys) {
   EXPECT_NE(HostClipboardChanges(), changes);
   EXPECT_EQ(fDisplay->ClipboardImage(), "");
   EXPECT_EQ(fDisplay->Clipboard(), "text");
+}
+
+// Spreadsheets offer copied cells as a text and as a picture. The usual tool offers one thing alone.
+TEST_F(RealDisplayTest, TakesTheTextOfCellsAndNotTheirPicture) {
+  if (FindOnSearchPath("xclip").empty()) GTEST_SKIP() << "xclip isn't installed";
+  const uint32_t changes = HostClipboardChanges();
+  ASSERT_EQ(std::system("printf 'one\ttwo' | xclip -selection clipboard"), 0);
+  const std::string tool = TestHomeFolder() + "/xclip";
+  std::ofstream(tool) << "#!/bin/sh\n"
+                         "case \"$*\" in\n"
+                         "  *TARGETS*) printf 'TARGETS\\nUTF8_STRING\\nimage/png\\n';;\n"
+                         "  *image/png*) printf '\\211PNG';;\n"
+                         "esac\n";
+  ASSERT_EQ(chmod(tool.c_str(), S_IRWXU), 0);
+  setenv("PATH", TestHomeFolder().c_str(), 1);
+  FollowClipboardAfter(changes);
+  EXPECT_EQ(fDisplay->Clipboard(), "one\ttwo");
+  EXPECT_EQ(fDisplay->ClipboardImage(), "");
 }
 
 TEST_F(RealDisplayTest, TextsStayWholeOnTheClipboard) {
