@@ -74,7 +74,7 @@ class ACadran_Ecran {
   void Pause();
   void PauseForEntry();
   void Rest();
-  void ReturnTyped();
+  void ReturnTyped(const PressTest& isStillMeant);
   void TakeReturned();
   bool Update(int32_t value, int32_t maximum);  // false: the user wants to stop
   // The same, without news.
@@ -180,7 +180,7 @@ void ACadran_Ecran::Rest() {
   fIsFormGone = false;
   if (std::exchange(fOpensEntry, false)) {
     for (const Counted<VZvEvent>& event : std::exchange(fTyped, {})) KeepForNewRecord(event);
-    ReturnTyped();
+    ReturnTyped([](const EventRecord&) { return true; });
   }
   fTyped.clear();
   if (fLevels.empty()) return;
@@ -189,13 +189,15 @@ void ACadran_Ecran::Rest() {
   fQuitWish = 0;  // whoever has answered sees that done
 }
 
-// In front of what came later, but only up to the first click: something else may be there now.
-void ACadran_Ecran::ReturnTyped() {
+// In front of what came later.
+void ACadran_Ecran::ReturnTyped(const PressTest& isStillMeant) {
   if (fTyped.empty() || fIsFormGone) return;
   while (const Counted<VZvEvent> event = TakeProcessEvent(gProcesses.Current(), kOfUser))
     fTyped.push_back(event);
-  const auto isClick = [](const auto& event) { return event->GetRecord().what == kMouseDown; };
-  fTyped.erase(std::ranges::find_if(fTyped, isClick), fTyped.end());
+  const auto isLost = [&](const auto& event) {
+    return event->GetRecord().what == kMouseDown && !isStillMeant(event->GetRecord());
+  };
+  fTyped.erase(std::ranges::find_if(fTyped, isLost), fTyped.end());
   if (fTyped.empty()) return;
   fLastReturned = fTyped.back()->GetSerial();
   for (const Counted<VZvEvent>& event : std::exchange(fTyped, {}))
@@ -391,7 +393,7 @@ void SetProgressShown(bool isShown) { *gIsHidden = !isShown; }
 void PauseProgress() { gProgress->Pause(); }
 void PauseProgressForEntry() { gProgress->PauseForEntry(); }
 
-void ReturnTypedEvents() { gProgress->ReturnTyped(); }
+void ReturnTypedEvents(const PressTest& isStillMeant) { gProgress->ReturnTyped(isStillMeant); }
 void TakeReturnedEvents() { gProgress->TakeReturned(); }
 
 void BeginMethodProgress(PView title) { gProgress->OpenMethod(title); }

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "platform/base/types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
@@ -29,8 +30,10 @@ void PauseProgress();
 void PauseProgressForEntry();
 
 // What the user does in a form while it works for a second or longer is dropped when it asks for
-// events next, unless it takes back before what he has typed.
-void ReturnTypedEvents();
+// events next, unless it takes that back before. Nothing comes back from the first press on that
+// `isStillMeant` refuses: something else may be there now.
+using PressTest = std::function<bool(const EventRecord& press)>;
+void ReturnTypedEvents(const PressTest& isStillMeant);
 // The form has ended, maybe before it has done all that.
 void TakeReturnedEvents();
 

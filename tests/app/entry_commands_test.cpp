@@ -368,7 +368,7 @@ TEST(EntryCommands, KeepWhatIsTypedOnWhileAFieldsMethodWorks) {
     key tab
     key cmd+a
     type "5551"
-    key tab
+    click obj "Kind"
     key cmd+a
     type "Lake"
     key return
@@ -398,6 +398,49 @@ method bOK <<
   EXPECT_TRUE(Has(dump, "\"Rio\"")) << dump;
   EXPECT_TRUE(Has(dump, "\"5551\"")) << dump;
   EXPECT_TRUE(Has(dump, "\"Lake\", \"named stored \", 1)")) << dump;
+}
+
+// What stands at that place now is something else than the user has seen.
+TEST(EntryCommands, ClicksWhileAFieldsMethodWorksPressNothingOnThePageThatItShows) {
+  const std::string dump = RunInSample(
+      "Input form([Companies];\"Try\")\nQuery([Companies];[Companies]ID;=;3)\n"
+      "Modify record([Companies])\n",
+      R"(
+    key cmd+a
+    type "Rio"
+    restless
+    key tab
+    key cmd+a
+    type "5551"
+    click obj "bCall"
+    png typed.png
+    idle 150
+    click obj "bOK"
+    idle 30
+)",
+      R"(form "Try"
+page 0
+field Name at 10,10 90x20
+field Phone at 10,40 90x20
+default bOK "OK" at 110,70 90x20 action=accept
+page 1
+button bCall "Call" at 10,100 90x20
+page 2
+button bClear "Clear" at 10,100 90x20
+method Name <<
+Run program("sh -c 'until test -e )" +
+          ScriptFile("typed.png") + R"(; do sleep 0.1; done; sleep 1.1'")
+$start:=Tick count
+While (Tick count-$start<10)
+End while
+Next page
+>>
+method bClear <<
+[Companies]Notes:="cleared"
+>>
+)");
+  EXPECT_TRUE(Has(dump, "\"5551\"")) << dump;
+  EXPECT_FALSE(Has(dump, "\"cleared\"")) << dump;
 }
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/keep_alive.h"
 #include "net/link/process_status.h"
+#include "platform/ui/ui_windows.h"
 #include "plugins/notifiers.h"
 #include "shell/common_commands.h"
 #include "shell/dialogs.h"
@@ -105,6 +106,19 @@ void DoDeferredWork(saisierec& entry, uint16_t what) {
   if (isFree()) entry.window.RunDueResizeEvent();
 }
 
+// Whoever clicks into a text types there, and not where he was. Elsewhere the method may have put
+// other rows and buttons.
+bool IsPressOnText(saisierec& entry, const EventRecord& press) {
+  WindowRef window = nullptr;
+  FindWindow(press.where, &window);
+  if (window != entry.GetEntryWindow() || entry.IsListForm() || entry.pages.GetRequestedPage())
+    return false;
+  Point place = press.where;
+  GlobalToLocal(&place);
+  VFormObject* const object = entry.FindObjectAt(place, true);
+  return object && object->GetEditFrame();
+}
+
 // Who has left a field types on in the next one, however long its methods work. Who has pressed a
 // button waits, and presses it again when nothing happens.
 void GoOnTyping(saisierec& entry, const VFormObject* left) {
@@ -112,7 +126,7 @@ void GoOnTyping(saisierec& entry, const VFormObject* left) {
   if (entry.entryDone)
     TakeReturnedEvents();
   else if (left && focus != left && !(focus && IsMomentaryControl(*focus)))
-    ReturnTypedEvents();
+    ReturnTypedEvents([&entry](const EventRecord& press) { return IsPressOnText(entry, press); });
 }
 
 bool HandleOwnEvent(saisierec& entry, const EventRecord& event) {
