@@ -89,6 +89,41 @@ TEST_F(ProgramPrints, AllColumnsOfAWideList) {
   EXPECT_EQ(Count(text, "26543.21"), 1) << text;
 }
 
+// The scale that was offered is for the list alone.
+TEST_F(ProgramPrints, FormsInTheirOwnSizeBehindAWideList) {
+  std::string database = "database \"Books\"\nstart user\ntable 1 \"Invoices\"\n";
+  for (int field = 1; field <= 11; ++field) {
+    const std::string number = std::to_string(field);
+    database += "field " + number + " \"Sum" + number + "\" real\n";
+  }
+  std::ofstream(TestHomeFolder() + "/invoices.csv") << "Sum1\n1\n";
+  std::ofstream(TestHomeFolder() + "/ticket.form")
+      << "form \"Ticket\"\nmarkers header 0 detail 20 break 20 footer 20\n"
+         "text - \"Left\" at 10,2 60x16\ntext - \"Right\" at 600,2 60x16\n";
+  std::ofstream(TestHomeFolder() + "/print.txt")
+      << "Select all records([Invoices])\nPrint form([Invoices];\"Ticket\")\n";
+  const ServerProcess server(
+      database +
+      "form 1 \"Ticket\" none from ticket.form\nmethod \"Print\" from print.txt\n"
+      "user 1 \"Designer\"\nuser 2 \"Administrator\"\ndata 1 from invoices.csv\n");
+  ExpectCleanRun(server, R"(wait "Invoices"
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "List"
+key return
+gone "Choose a Form"
+wait "Invoices"
+menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "Print"
+click obj "bex"
+idle 60
+key cmd+q
+)");
+  EXPECT_EQ(Count(Text("job-002"), "Left"), 1);
+  EXPECT_EQ(Count(Text("job-002"), "Right"), 0) << "smaller, it would be on the paper";
+}
+
 // Designers keep fields that only methods need where nobody sees them.
 TEST_F(ProgramPrints, AListInItsOwnSizeWhateverIsHiddenFarBesideIt) {
   std::ofstream(TestHomeFolder() + "/list.form")

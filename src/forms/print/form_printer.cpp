@@ -104,6 +104,7 @@ class FormPrinter {
 
   std::unique_ptr<VPrintingFormContext> fForm;
   int32_t fFormStamp = 0;
+  bool fOffersScale = false;
   PagePrinter fPages;
   FollowRelations fFollow;
   std::optional<RecordsInHand> fInHand;
@@ -137,6 +138,8 @@ void FormPrinter::Run() {
     }
     isPrinted = CloseTableDocument(fState.table, isPrinted);
   }
+  constexpr double kOwnSize = 100;  // of what methods and labels print next
+  if (fOffersScale) PMSetScale(GetJobPrintRecord().Format(), kOwnSize);
   fPrint = {};
   ProcessOK() = isPrinted;
   SetOKVariable();
@@ -180,7 +183,8 @@ void FormPrinter::ProposeScale(PrintRecord& record) {
   for (FormObjectRecord& object : fForm->CurrentChain())
     if (AsFieldRecord(&object) && !object.isHidden && object.bounds.right <= 2 * room)
       width = std::max<int32_t>(width, object.bounds.right);
-  if (width > room) PMSetScale(record.Format(), room * 100 / width);
+  fOffersScale = width > room;
+  if (fOffersScale) PMSetScale(record.Format(), room * 100 / width);
 }
 
 bool FormPrinter::ChooseSettings() {
