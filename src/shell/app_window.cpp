@@ -207,19 +207,17 @@ void ShowNewWindow(WindowRef window, const AppWindowOptions& options) {
 }
 
 void ZoomAppWindowIdeal(WindowRef window, int16_t zoomPart, int16_t maxWidth, int16_t maxHeight) {
-  Rect available, frame;
-  GDHandle screen = nullptr;
-  GetWindowGreatestAreaDevice(window, kWindowStructureRgn, &screen, nullptr);
-  GetAvailableWindowPositioningBounds(screen, &available);
-  if (!screen || screen == GetMainDevice())
-    available.top = static_cast<int16_t>(available.top + gWindowHost.ToolBarHeight());
-  GetWindowStructureWidths(window, &frame);
-  const auto limit = [](int room, int16_t maximum) {
-    return static_cast<int16_t>(maximum > 0 ? std::min<int>(room, maximum) : room);
-  };
-  Point size{.v = limit(available.bottom - available.top - frame.top - frame.bottom, maxHeight),
-             .h = limit(available.right - available.left - frame.left - frame.right, maxWidth)};
+  const Point room = GetRoomOfWindow(window);
+  Point size{.v = maxHeight > 0 ? std::min(room.v, maxHeight) : room.v,
+             .h = maxWidth > 0 ? std::min(room.h, maxWidth) : room.h};
   ZoomWindowIdeal(window, zoomPart, &size);
+}
+
+void FitToScreen(WindowRef window) {
+  const Rect content = GetWindowGlobalBounds(window);
+  const Point room = GetRoomOfWindow(window);
+  SizeWindow(window, static_cast<int16_t>(std::min<int>(content.right - content.left, room.h)),
+             static_cast<int16_t>(std::min<int>(content.bottom - content.top, room.v)), false);
 }
 
 // Sizes as the platform takes them: the least ones at the top left, the greatest at the bottom
@@ -249,6 +247,7 @@ WindowRef CreateAppWindow(const AppWindowOptions& options) {
   gNextProxyIcon = 0;
   if (!window) return nullptr;
   RegisterWindow(window, 0, GetWindowEntryKind(options.sheetParent), options.sheetParent);
+  if (options.fitToScreen) FitToScreen(window);
   if (options.keepOnScreen) {
     ConstrainWindowToScreen(window, kWindowStructureRgn,
                             kConstrainMoveAnyway | kConstrainAllowPartial, nullptr, nullptr);
@@ -269,6 +268,18 @@ void InvalWindowBounds(WindowRef window) {
   Rect bounds;
   GetWindowPortBounds(window, &bounds);
   InvalProcessWindowRect(window, bounds);
+}
+
+Point GetRoomOfWindow(WindowRef window) {
+  Rect available, frame;
+  GDHandle screen = nullptr;
+  GetWindowGreatestAreaDevice(window, kWindowStructureRgn, &screen, nullptr);
+  GetAvailableWindowPositioningBounds(screen, &available);
+  if (!screen || screen == GetMainDevice())
+    available.top = static_cast<int16_t>(available.top + gWindowHost.ToolBarHeight());
+  GetWindowStructureWidths(window, &frame);
+  return {static_cast<int16_t>(available.bottom - available.top - frame.top - frame.bottom),
+          static_cast<int16_t>(available.right - available.left - frame.left - frame.right)};
 }
 
 void ResizeAppWindow(WindowRef window, int16_t zoomPart, int16_t maxWidth, int16_t maxHeight) {

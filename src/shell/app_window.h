@@ -18,6 +18,7 @@ struct AppWindowOptions {
   int32_t kind = kUnknownWindowKind;  // as the type says
   bool closeBox = false;
   bool keepOnScreen = true;  // and below the tool bar
+  bool fitToScreen = false;  // smaller than told, where there is no room: forms scroll then
   bool show = false;         // nothing while the process is hidden
   WindowRef behind = kInFrontOfAll;
   WindowRef sheetParent = nullptr;
@@ -32,6 +33,8 @@ void SetWindowTitleText(WindowRef window, PView title);
 
 void InvalWindowBounds(WindowRef window);  // its process draws all of it again
 
+// The largest content that shows whole, below the tool bar.
+Point GetRoomOfWindow(WindowRef window);
 // As large as the screen allows, but not above the maxima; 0: no maximum.
 void ResizeAppWindow(WindowRef window, int16_t zoomPart, int16_t maxWidth, int16_t maxHeight);
 // Follow the grow box of the current window. False: it kept its size.

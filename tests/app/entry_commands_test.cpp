@@ -240,6 +240,36 @@ TEST(EntryCommands, WindowsTakeTheShapeOfTheChosenFormAndThoseOfPluginsClose) {
   EXPECT_TRUE(Has(dump, "\"Tried310x210Later\""));
 }
 
+// Designed on a large screen. What lies beyond the edges of this one could never be seen.
+TEST(EntryCommands, WindowsHaveRoomOnTheScreenAndTheirFormsScroll) {
+  for (const char* size : {"size 1600 x 1200", "size auto 20 20"}) {
+    const std::string dump = RunInSample(
+        "Query([Companies];[Companies]ID;=;3)\n"
+        "Open window(60;90;1660;1290;8)\n"
+        "Form dialog([Companies];\"Try\")\n"
+        "If ((vRight<=Screen width) & (vBottom<=Screen height))\n"
+        "[Companies]Notes:=vText\n"
+        "End if\n"
+        "Save record([Companies])\n",
+        R"(
+    key tab
+    type "seen"
+    png large_form.png
+    click obj "bOK"
+    idle 30
+)",
+        "form \"Try\"\n" + std::string(size) +
+            "\n"
+            "field Name at 10,10 90x20\n"
+            "entry vText at 1400,1100 90x20\n"
+            "button bOK \"OK\" at 1400,1060 70x20 action=accept\n"
+            "method <<\n"
+            "Get window place(vLeft;vTop;vRight;vBottom)\n"
+            ">>\n");
+    EXPECT_TRUE(Has(dump, "\"seen\"")) << size;
+  }
+}
+
 // Each answer of the user becomes a part of the notes.
 TEST(EntryCommands, FormsMayAskWhenTheyOpen) {
   const std::string dump = RunInSample(

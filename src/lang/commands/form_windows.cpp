@@ -156,6 +156,7 @@ WindowRef OpenProcessWindow(const ProcessWindowOptions& options) {
                        .type = options.type,
                        .kind = options.kind,
                        .closeBox = options.closeBox || !options.closeMethod.IsEmpty(),
+                       .fitToScreen = true,
                        .show = true,
                        .sheetParent = options.parent});
   if (!window) return nullptr;

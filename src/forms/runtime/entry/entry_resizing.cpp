@@ -9,6 +9,7 @@
 #include "forms/runtime/entry/navigator.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "platform/ui/ui_windows.h"
+#include "shell/app_window.h"
 
 namespace zv {
 namespace {
@@ -77,7 +78,9 @@ void KeepWindowWithin(WindowRef window, const EntrySizeLimits& limits) {
 void EntryWindow::GrowToFitForm() {
   const WindowRef window = fEntry.GetEntryWindow();
   if (!IsShown() || !fEntry.formLoaded || gBrowserHost.ShowsForms()) return;
-  KeepWindowWithin(window, {GetSizeLimits().minimum, {kLargestWindow, kLargestWindow}});
+  const Point needed = GetSizeLimits().minimum, room = GetRoomOfWindow(window);
+  KeepWindowWithin(window, {{std::min(needed.v, room.v), std::min(needed.h, room.h)},
+                            {kLargestWindow, kLargestWindow}});
   FitWindow();
 }
 
