@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "lang/interp/process/task_user.h"
+#include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/values/string_list_reference.h"
@@ -203,7 +204,10 @@ OwnedDialog OpenDialogByName(PView formName, const DialogOptions& options) {
 }
 
 bool OpenDialogByName(DialogContext& dialog, PView formName, const DialogOptions& options) {
-  if (options.mode == DialogMode::kModal) PauseProgress();
+  if (options.mode == DialogMode::kModal) {
+    PauseProgress();
+    WaitUntilTypingPauses();
+  }
   const Handle form = GetNamedResource(kFormType, PStr<255>(formName));
   if (!form) {
     DebugStr(PStr<255>("There is no dialog " + std::string(formName)));

@@ -10,9 +10,11 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_menu.h"
 #include "lang/interp/scheduler/process_table.h"
+#include "lang/interp/scheduler/scheduler.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/link/network_alert.h"
+#include "platform/base/clock.h"
 #include "platform/draw/draw_region.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_menus.h"
@@ -32,6 +34,8 @@ struct {
   bool findsFront = false;
   bool isSuspended = false;
   WindowRef transient = nullptr;
+  ProcessNumber typesIn = 0;  // 0: he doesn't type
+  uint32_t lastTyped = 0;     // ticks
 } gRouter;
 
 ProcessNumber FirstProcessIfInUse() {
@@ -134,6 +138,7 @@ ProcessNumber RouteToPart(const EventRecord& event, const ClickPlace& place) {
 
 ProcessNumber RouteClick(const EventRecord& event) {
   ClearTypedKeys();
+  gRouter.typesIn = 0;
   const ClickPlace place = FindClick(event);
   CloseTransientWindow(place.window);
   if (ShowProcessPopupMenu(event, place.window)) return 0;
@@ -178,6 +183,12 @@ bool IsQuitKey(const EventRecord& event) {
   return HasAll(event, kCommandModifier) && (CharacterOf(event) | 0x20) == 'q';
 }
 
+// A collapsed window gets none: nobody would see what he types there.
+ProcessNumber OwnerOfKey(const EventRecord& event) {
+  const WindowRef window = GetEventTargetWindow(event);
+  return window && IsWindowCollapsed(window) ? 0 : OwnerOrFirst(window);
+}
+
 ProcessNumber RouteKey(const EventRecord& event) {
   if (event.what == kKeyDown) NoteTypedKey(CharacterOf(event));
   const bool isExplorerKey = KeyCodeOf(event) == kF9KeyCode && HasAll(event, kShiftModifier) &&
@@ -188,13 +199,24 @@ ProcessNumber RouteKey(const EventRecord& event) {
   }
   if (CharacterOf(event) == kEscapeCharacter && HasAll(event, kControlModifier)) return 0;
   if (!gRouter.eventCall) {
-    const ProcessNumber owner = OwnerOrFirst(GetEventTargetWindow(event));
+    const ProcessNumber owner = OwnerOfKey(event);
     return IsQuitKey(event) && GiveUpSilentServer(owner) ? 0 : owner;
   }
   if (!StopsEventMethod(event)) return gRouter.eventCall;
   gRouter.eventMethodStopped = true;
   gRouter.eventCall = 0;
   return 0;
+}
+
+// Commands may well open a window in another process.
+ProcessNumber NoteTyping(const EventRecord& event, ProcessNumber process) {
+  if (HasAll(event, kCommandModifier)) {
+    gRouter.typesIn = 0;
+  } else if (CharacterOf(event) >= ' ') {
+    gRouter.typesIn = gRouter.eventCall ? 0 : process;
+    gRouter.lastTyped = TickCount();
+  }
+  return process;
 }
 
 ProcessNumber RouteSystemEvent(const EventRecord& event) {
@@ -262,7 +284,7 @@ ProcessNumber RouteEventToProcess(VZvEvent& queued) {
     case kMouseWheel: return RouteClick(event);
     case kMouseUp: return OwnerUnderMouse(event);
     case kKeyDown:
-    case kAutoKey: return RouteKey(event);
+    case kAutoKey: return NoteTyping(event, RouteKey(event));
     case kUpdateEvent: return RouteUpdate(window);
     case kActivateEvent: return HearsOfActivation(window, event) ? GetProcessOfWindow(window) : 0;
     case kHighLevelEvent: return RouteAppleEvent(event);
@@ -278,7 +300,7 @@ void DispatchWindowEvent(const Counted<VZvEvent>& queued) {
     case kMouseUp:
     case kMouseWheel: target = OwnerUnderMouse(event); break;
     case kKeyDown:
-    case kAutoKey: target = OwnerOrFirst(GetEventTargetWindow(event)); break;
+    case kAutoKey: target = OwnerOfKey(event); break;
     default: break;
   }
   if (target != gRouter.eventCall) PostEventToProcess(queued, target);
@@ -324,11 +346,25 @@ WindowRef GetEventTargetWindow(const EventRecord& event) {
   return IsMenuShortcut(event) ? GetFrontDocumentWindow() : GetFrontProcessWindow();
 }
 
+void WaitUntilTypingPauses() {
+  constexpr uint32_t kPause = 60;
+  const ProcessNumber current = GetCurrentProcessNumber();
+  const auto isTyping = [&] {
+    return current != 0 && gRouter.typesIn != 0 && gRouter.typesIn != current &&
+           TickCount() - gRouter.lastTyped < kPause;
+  };
+  while (isTyping() && gProcesses.MaySwitch() && !gProcesses.MustStop()) {
+    DelayProcess(current, kPause / 4);
+    Yield();
+  }
+}
+
 void SetEventCallProcess(ProcessNumber process) { gRouter.eventCall = process; }
 ProcessNumber GetEventCallProcess() { return gRouter.eventCall; }
 
 void ForgetEventProcess(ProcessNumber process) {
-  for (ProcessNumber* kept : {&gRouter.eventCall, &gRouter.appleEvents, &gRouter.front}) {
+  for (ProcessNumber* kept :
+       {&gRouter.eventCall, &gRouter.appleEvents, &gRouter.front, &gRouter.typesIn}) {
     if (*kept == process) *kept = 0;
   }
 }

@@ -361,11 +361,14 @@ void ShowProcessWindow(WindowRef window) {
 
 void HideProcessWindow(WindowRef window) {
   const WindowEntry* entry = FindWindowEntry(window);
+  const bool isPaletteWithKeys = entry && entry->isActive && IsPalette(entry->kind);
   if (entry && entry->sheetParent) {
     HideSheetWindow(window);
   } else {
     HideWindow(window);
   }
+  // Behind it the platform activates none: it has known the front document as active all the time.
+  if (isPaletteWithKeys) SelectNextProcessWindow(true);
 }
 
 void CloseProcessWindow(WindowRef window) {

@@ -162,6 +162,16 @@ TEST_F(WindowTableTest, ACollapsedWindowLeavesTheMenusToTheNextOne) {
   EXPECT_EQ(GetFrontProcessNumber(true), 2);
 }
 
+TEST_F(WindowTableTest, APaletteThatClosesLeavesItsKeysToTheDocument) {
+  const WindowRef document = ShowWindowOf(1, kLeft);
+  SelectWindowEntry(document);
+  const WindowRef palette = ShowWindowOf(2, kRight, kFloatingWindow);
+  SelectProcessWindow(palette);  // the user has clicked a field there
+  EXPECT_EQ(GetFrontProcessWindow(), palette);
+  CloseProcessWindow(palette);
+  EXPECT_EQ(GetFrontProcessWindow(), document);
+}
+
 TEST_F(WindowTableTest, RouteClicks) {
   ShowWindowOf(1, kLeft);
   const WindowRef front = ShowWindowOf(2, kRight);
@@ -262,6 +272,10 @@ TEST_F(WindowTableTest, RouteKeys) {
   EXPECT_EQ(ReceiverOf(kKeyDown), 2);
   UiKey("cmd+c");
   EXPECT_EQ(ReceiverOf(kKeyDown), 2);
+  CloseProcessWindow(palette);
+  CollapseWindow(document, true);
+  UiKey("x");
+  EXPECT_EQ(ReceiverOf(kKeyDown), 0);
 
   SetEventCallProcess(1);
   UiKey("x");
