@@ -52,6 +52,18 @@ TEST(EntryCommands, LetTheUserEnterRecords) {
   EXPECT_TRUE(Has(dump, "\"answers 10\""));
 }
 
+TEST(EntryCommands, LeaveTheWindowTheTitleThatAMethodOfTheFormGivesIt) {
+  RunInSample(
+      "$window:=Open window(100;100;500;300;8;\"Window\")\n"
+      "Input form([Companies];\"Try\")\n"
+      "Query([Companies];[Companies]ID;=;3)\n"
+      "Modify record([Companies])\n",
+      "wait \"Firm 3\"\nkey escape\nidle 30\n",
+      "form \"Try\"\ntitle \"Company\"\nfield Name at 10,10 90x20\n"
+      "button bNo \"No\" at 10,40 90x20 action=cancel\nmethod <<\nIf (Form event=1)\n"
+      "Set window title(\"Firm \"+Number to text([Companies]ID))\nEnd if\n>>\n");
+}
+
 TEST(EntryCommands, GoOnWhereARecordIsStoredAtTheSecondTry) {
   const std::string dump = RunInSample(
       "Start transaction\n"

@@ -189,10 +189,13 @@ LoopedEntry::LoopedEntry(std::unique_ptr<saisierec> entry)
   TakesWhatWasTyped(fEntry) ? PauseProgressForEntry() : PauseProgress();
   if (fBefore) fBefore->window.Detach();
   fEntry.SetWindow(std::make_unique<VFormWindow>(fWindow));
+  GetWTitle(fWindow, fTitleBefore.bytes);
   RecordEntrySendMessage(fEntry, kFormOpened);
   if (fWindow != gMainWindow) fEntry.window.GrowToFitForm();
-  GetWTitle(fWindow, fTitleBefore.bytes);
-  if (const PStr<255> title = fEntry.GetWindowTitle(); !title.IsEmpty())
+  PStr<255> given;  // by a method of the form
+  GetWTitle(fWindow, given.bytes);
+  if (const PStr<255> title = fEntry.GetWindowTitle();
+      !title.IsEmpty() && given.View() == fTitleBefore.View())
     SetWindowTitleText(fWindow, title);
 }
 
