@@ -122,7 +122,8 @@ OSErr ImporterFor(std::string_view bytes, ComponentInstance* importer) {
   return *importer ? OSErr{0} : kImageUnreadable;
 }
 
-// The dots of a large photograph take several times as much room as its file, more than a record has.
+// The dots of a large photograph take several times as much room as its file, more than a record
+// has.
 bool IsKeptAsFile(std::string_view bytes, const PixelImage& image) {
   constexpr size_t kPixelsOfPhotograph = 1 << 20;
   const OSType type = ImageTypeOf(bytes);
