@@ -1,6 +1,7 @@
 // Users, groups and passwords. Every change lets clients read the tables anew.
 
 #include <algorithm>
+#include <cstring>
 
 #include "net/protocol/resource_order.h"
 #include "server/logins.h"
@@ -80,6 +81,20 @@ bool MayStartWith(const Session& session, const PStr<31>& method) {
              });
 }
 
+// The other clients hear of it with their next reply, and read the tables anew.
+Result TellOfUsers(Call& call) {
+  call.server.NotifyClients({kUsersType, 0, kStructureFile, ResourceNotice::kChanged},
+                            &call.session.GetClient());
+  return kDone;
+}
+
+// Programs store the places of a user's windows whenever he quits.
+bool HasOtherWindowsOnly(UserRecord user, const UserRecord& before) {
+  user.mainWindow = before.mainWindow;
+  user.tableWindow = before.tableWindow;
+  return std::memcmp(&user, &before, sizeof user) == 0;
+}
+
 Result ReceiveUser(Call& call) {
   const auto user = InOrder(call.body.Get<UserRecord>(), call.session.Order());
   const int16_t id = call.body.S16();
@@ -89,7 +104,9 @@ Result ReceiveUser(Call& call) {
   const bool isAsBefore = before && before->startupMethod == user.startupMethod;
   if (!isAsBefore && !MayStartWith(call.session, user.startupMethod)) return kNotAllowed;
   if (!call.server.users.IsNameFree(id, user)) return kDuplicateValue;
-  return call.server.users.SetUser(id, user) ? kDone : kOutOfRange;
+  const bool isNews = !before || !HasOtherWindowsOnly(user, *before);
+  if (!call.server.users.SetUser(id, user)) return kOutOfRange;
+  return isNews ? TellOfUsers(call) : kDone;
 }
 
 // A group's owner changes it, too.
@@ -98,7 +115,7 @@ Result ReceiveGroupsOf(Call& call, Users::Side side) {
   if (!MayChangeUsers(call.session) &&
       !users.ChangesOnlyGroupsOf(Himself(call.session), side, call.body))
     return kNotAllowed;
-  return users.SetGroups(side, call.body) ? kDone : kMalformed;
+  return users.SetGroups(side, call.body) ? TellOfUsers(call) : kMalformed;
 }
 
 Result ReceiveGroups(Call& call) { return ReceiveGroupsOf(call, Users::kDesigners); }
@@ -119,7 +136,7 @@ Result ReceiveBlock(Call& call) {
   block = users.Scramble(std::move(block));
   const Users::Side side = call.body.S16() == 0 ? Users::kDesigners : Users::kAdministrators;
   if (!IsDesigner(call.session) && !users.KeepsDesigner(side, block)) return kNotAllowed;
-  return users.SetBlock(side, block) ? kDone : kMalformed;
+  return users.SetBlock(side, block) ? TellOfUsers(call) : kMalformed;
 }
 
 // Whether the session's user belongs to a group, whose number lies 15000 further from 0. Any other

@@ -8,6 +8,7 @@
 #include "net/link/request_link.h"
 #include "platform/base/clock.h"
 #include "resources/users/access.h"
+#include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 #include "users/access/password_module.h"
@@ -20,7 +21,8 @@ constexpr int32_t kCheckInterval = 36000;  // ticks
 
 struct {
   std::shared_ptr<const UserTables> tables;
-  uint32_t lastCheck = 0;  // ticks
+  uint32_t lastCheck = 0;    // ticks
+  uint32_t seenChanges = 0;  // gResourceChanges then
 } gUsers;
 
 template <int N>
@@ -87,7 +89,7 @@ int16_t LoadTables() {
   if (!reply.HasBody()) return kPseudoResNotFound;
   std::shared_ptr<const UserTables> tables = UserTables::Read(reply.Reader(ServerByteOrder()));
   if (!tables) return kNoReplyError;
-  gUsers = {std::move(tables), TickCount()};
+  gUsers = {std::move(tables), TickCount(), gResourceChanges};
   return 0;
 }
 
@@ -96,6 +98,7 @@ int16_t AskForChanges(bool& isOld) {
   isOld = false;
   if (!gUsers.tables) return 0;
   gUsers.lastCheck = TickCount();
+  gUsers.seenChanges = gResourceChanges;
   const ServerReply reply = sendxrequest(req_passcount, {});
   if (reply.Error() != 0) return reply.Error();
   if (!reply.HasBody()) return kNoReplyError;
@@ -221,8 +224,9 @@ bool ReloadPasswordTable() {
 
 void RefreshPasswordTableIfStale(bool force) {
   const auto passed = static_cast<int32_t>(TickCount() - gUsers.lastCheck);
+  const bool hasNews = gUsers.seenChanges != gResourceChanges;
   bool isOld = false;
-  if (!force && std::abs(passed) <= kCheckInterval) return;
+  if (!force && !hasNews && std::abs(passed) <= kCheckInterval) return;
   if (AskForChanges(isOld) == 0 && isOld) ReloadPasswordTable();
 }
 

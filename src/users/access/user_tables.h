@@ -65,7 +65,8 @@ bool IsUserOrGroupDeleted(int16_t user);  // also when there never was one
 
 // False: the user has been told why, and the tables stay as they were.
 bool ReloadPasswordTable();
-// Asks the server whether something changed; unless forced, every ten minutes at most.
+// Asks the server whether something changed; unless forced, when it has told of changes in the
+// structure, or ten minutes after the last time.
 void RefreshPasswordTableIfStale(bool force = false);
 // For who changes them: what is written is made of all that is known here. 0, or an error, after
 // which they may be old.

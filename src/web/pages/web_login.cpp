@@ -53,6 +53,7 @@ enum class Identified : uint8_t { kRefused, kAsUser, kAsNobody };
 
 // By the users of the database.
 Identified FindUser(const WebCredentials& credentials, Counted<VSecurityToken>& token) {
+  RefreshPasswordTableIfStale();
   const auto tables = CurrentUserTables();
   if (!tables || !tables->NeedsPasswords()) return Identified::kAsNobody;
   if (tables->FindIdByName(credentials.user) == kNoUser) return Identified::kAsNobody;

@@ -47,5 +47,27 @@ TEST_P(UserChangesTest, NobodyGetsRightsBackFromOldTables) {
   EXPECT_EQ(StoreGroup(group, rename), 0);
 }
 
+// The server tells of them with its next reply.
+TEST_P(UserChangesTest, AnotherAdministratorsChangesCountAtOnce) {
+  Disconnect();
+  const OtherProgram other(
+      *this, {[] {
+                EXPECT_TRUE(
+                    WriteGroupTables({{.name = "Office", .owner = 1, .members = {2}}}, {}));
+              },
+              [] { EXPECT_TRUE(WriteGroupTables({{.name = "Office", .owner = 1}}, {})); }});
+  Connect();
+  LogIn();
+  ASSERT_TRUE(ReloadPasswordTable());
+  const Counted<VSecurityToken> user(new VSecurityToken_Zv(2));
+  UserRecord record;
+  for (const bool isMember : {true, false}) {
+    EXPECT_NE(user->BelongsToGroup(1), isMember);
+    other.DoNext();
+    EXPECT_TRUE(ReadUserRecord(2, record));
+    EXPECT_EQ(user->BelongsToGroup(1), isMember);
+  }
+}
+
 }  // namespace
 }  // namespace zv
