@@ -439,6 +439,27 @@ TEST_F(LeavingTest, LoggingOutDeletesNothing) {
   EXPECT_TRUE(Has(server, "\"One\""));
 }
 
+// The desktop ends while he holds a button.
+TEST_F(LeavingTest, LoggingOutPressesNoButton) {
+  const std::string entry =
+      std::string(kEntry) + "highlight bMore at 10,100 70x20 action=accept\n";
+  for (const char* button : {"120 240", "40 110"}) {
+    SCOPED_TRACE(button);
+    ServerProcess server(Database(
+        {{"Startup", "$p:=New process(\"Main\";0;\"Main\")\n"}, {"Main", kOpenFirst}}, entry));
+    ExpectCleanRun(RunClientWithPause(server,
+                                      R"steps(
+      wait obj "Amount"
+      click obj "Name"
+      key cmd+a
+      type "Typed"
+      press "" )steps" + std::string(button) +
+                                          "\npng held.png\npause\n",
+                                      [](pid_t client) { kill(client, SIGTERM); }));
+    EXPECT_FALSE(Has(server, "Typed"));
+  }
+}
+
 TEST_F(LeavingTest, NobodyIsAskedAboutARecordThatIsAsItWas) {
   ExpectCleanRun(ServerProcess(Database({}, EntryWithNotes())), R"steps(
     wait "Things"

@@ -389,6 +389,11 @@ HostInput HostTrackStep(int32_t milliseconds, bool consume) {
   Pump();
   const bool endedBefore = std::exchange(gHost.endsLoops, HostMustEnd());
   if (gHost.endsLoops) {
+    // Nobody has released it, least of all on a button: the mouse leaves before.
+    if (gHost.state.buttons && !consume) {
+      gHost.state.mouse = {-1, -1};
+      if (!endedBefore) return {.kind = HostInputKind::kMouseMoved, .where = gHost.state.mouse};
+    }
     gHost.state.buttons = 0;
     if (endedBefore || !consume) return {};
     return {.kind = HostInputKind::kKeyDown, .where = gHost.state.mouse, .keyCode = kKeyEscape};
