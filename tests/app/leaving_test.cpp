@@ -212,11 +212,12 @@ TEST_F(LeavingTest, QuittingEndsAMethodThatGoesOnPrinting) {
 }
 
 // He has answered, so he sees that done, however long that took him.
-TEST_F(LeavingTest, AMethodThatPrintsGoesOnWhenItsQuestionIsAnsweredLate) {
+TEST_F(LeavingTest, AMethodThatPrintsGoesOnWhenItsQuestionsAreAnsweredLate) {
   const std::string print =
       "$start:=Tick count\nWhile (Tick count-$start<150)\n"
       "Print selection([Things];*)\nEnd while\n";
   ServerProcess server(Database({{"Print", print + "Confirm(\"Once more?\")\n" + print +
+                                               "$file:=Select document(\"\")\n" + print +
                                                "Create record([Others])\n[Others]ID:=777\n"
                                                "Save record([Others])\n"}}));
   ExpectCleanRun(server, R"steps(
@@ -231,6 +232,9 @@ TEST_F(LeavingTest, AMethodThatPrintsGoesOnWhenItsQuestionIsAnsweredLate) {
     wait obj "bOK"
     idle 620
     click obj "bOK"
+    wait "Open"
+    idle 620
+    key escape
   )steps");
   EXPECT_TRUE(Has(server, "777"));
 }

@@ -368,6 +368,7 @@ void InstallScheduler() {
   UiSetBusyProbe(IsAnythingUnderWay);
   UiSetKeyReturner([] {
     gRunningCode.OpensQuestion();
+    gRunningCode.AsksForEvents();  // through the platform
     ReturnKeysToPlatform();
   });
   UiSetUserProbe([] { return !gServesVisitor(); });
