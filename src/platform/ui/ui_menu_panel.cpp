@@ -310,6 +310,16 @@ void MenuPanel::Scroll(Point mouse) {
   Draw();
 }
 
+void MenuPanel::Roll(int lines) {
+  constexpr int kPixelsOfLine = 48;
+  if (!fPort || fMenu.definition || !IsCut()) return;
+  const int last = fHeight - (fBounds.bottom - fBounds.top);
+  fSelected = 0;
+  fScrolled = std::clamp(fScrolled - lines * kPixelsOfLine, 0, last);
+  StPort port(fPort);
+  Draw();
+}
+
 // Between the arrows.
 void MenuPanel::ScrollTo(const Row& row) {
   const int room = fBounds.bottom - fBounds.top;

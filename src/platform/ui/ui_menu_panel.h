@@ -25,6 +25,7 @@ class MenuPanel {
   // Selects what lies under the mouse, scrolling at the ends; 0 outside and for items that can't be
   // chosen.
   void Follow(Point mouse);
+  void Roll(int lines);  // as the wheel does; positive: up
   void Select(int item);
   // To the next item that can be chosen, round the ends; with a letter: that begins with it.
   void Step(int direction, char16_t letter = 0);

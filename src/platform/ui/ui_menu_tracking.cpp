@@ -419,6 +419,13 @@ void MenuTracker::Handle(const HostInput& input) {
       for (auto& panel : fPanels) panel->ShowAlternates(input.modifiers);
       break;
     case HostInputKind::kMouseMoved: FollowMouse(input.where); break;
+    case HostInputKind::kWheel: {
+      MenuPanel* under = PanelAt(input.where);
+      if (!under || input.horizontal) break;
+      under->Roll(input.delta);
+      FollowMouse(input.where);
+      break;
+    }
     default: break;
   }
 }

@@ -313,6 +313,16 @@ TEST_F(MenusTest, KeysReachItemsBeyondTheScreen) {
   DisposeMenu(menu);
 }
 
+TEST_F(MenusTest, TheWheelReachesItemsBeyondTheScreen) {
+  const MenuRef menu = NewMenu(300, "m"_p);
+  for (int ten = 0; ten < 6; ++ten) AppendMenu(menu, "1;2;3;4;5;6;7;8;9;10"_p);
+  UiRun("idle 40\nmove @ 310 300\nwheel -100\nclick @ 310 570");
+  EXPECT_GT(PopUpMenuSelect(menu, 100, 300, 0), Choice(300, 50));
+  UiRun("idle 40\nmove @ 310 300\nwheel -100\nwheel 100\nclick @ 310 60");
+  EXPECT_LT(PopUpMenuSelect(menu, 100, 300, 0), Choice(300, 10));
+  DisposeMenu(menu);
+}
+
 // Their rows lie further down than a coordinate can tell.
 TEST_F(MenusTest, MenusOfThousandsOfItemsGiveTheOneThatIsSeen) {
   const MenuRef menu = NewMenu(300, "m"_p);
