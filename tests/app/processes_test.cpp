@@ -317,47 +317,6 @@ TEST_F(ProcessesTest, TellWhoHoldsARecord) {
   EXPECT_EQ(Notes(server), "first\nDesigner in Main\n");
 }
 
-// Both the question and the window come while he types, and show when he has stored his record.
-TEST_F(ProcessesTest, DisturbNobodyWhoIsTyping) {
-  std::ofstream(TestHomeFolder() + "/entry.form")
-      << "form \"Entry\"\ntitle \"Entry\"\nfield Text at 10,10 300x20 on=+28\n"
-         "button bCancel \"Cancel\" at 10,40 80x20 action=cancel key=esc\n"
-         "default bOK \"OK\" at 100,40 80x20 action=accept\n"
-         "method Text <<\n<>isTyping:=True\n>>\n";
-  const std::string wait = "While (Not(<>isTyping))\nDelay process(Current process;1)\nEnd while\n";
-  const ServerProcess server(
-      Database({
-          {"Begin",
-           "<>isTyping:=False\n"
-           "$form:=New process(\"Form\";0;\"Form\")\n"
-           "$asks:=New process(\"Asks\";0;\"Asks\")\n"
-           "$opens:=New process(\"Opens\";0;\"Opens\")\n"},
-          {"Form",
-           "$window:=Open window(300;100;700;200;8)\nAdd record([Notes])\nClose window\n"},
-          {"Asks", wait + "Confirm(\"Delete all?\")\nNote(\"answer \"+Number to text(OK))\n"},
-          {"Opens",
-           wait +
-               "$window:=Open window(300;300;700;400;8)\nAdd record([Notes])\nClose window\n"
-               "Note(\"added \"+Number to text(OK))\n"},
-      }) +
-      "form 1 \"Entry\" input from entry.form\n");
-  ExpectCleanRun(server, "wait \"Tables\"\n" + ExecuteMethod("Begin") + R"(
-    wait "Entry"
-    clock virtual
-    restless
-    type "all that he types"
-    click obj "bOK"
-    idle 120
-    png disturbed.png
-    click obj "bCancel"
-    idle 120
-    click obj "bCancel"
-    idle 120
-    key cmd+q
-  )");
-  EXPECT_EQ(Notes(server), "all that he types\nanswer 0\nadded 0\n");
-}
-
 struct Methods : WithMethods<ProgramTest> {
   using WithMethods<ProgramTest>::ErrorOf;
   using WithMethods<ProgramTest>::Number;

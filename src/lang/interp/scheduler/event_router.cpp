@@ -19,6 +19,7 @@
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
@@ -208,14 +209,11 @@ ProcessNumber RouteKey(const EventRecord& event) {
   return 0;
 }
 
-// Commands may well open a window in another process.
+// Commands, Return and Tab may well open a window in another process, where he types on.
 ProcessNumber NoteTyping(const EventRecord& event, ProcessNumber process) {
-  if (HasAll(event, kCommandModifier)) {
-    gRouter.typesIn = 0;
-  } else if (CharacterOf(event) >= ' ') {
-    gRouter.typesIn = gRouter.eventCall ? 0 : process;
-    gRouter.lastTyped = TickCount();
-  }
+  const bool isTyped = CharacterOf(event) >= ' ' && !HasAll(event, kCommandModifier);
+  gRouter.typesIn = isTyped && !gRouter.eventCall ? process : 0;
+  gRouter.lastTyped = TickCount();
   return process;
 }
 
@@ -347,6 +345,7 @@ WindowRef GetEventTargetWindow(const EventRecord& event) {
 }
 
 void WaitUntilTypingPauses() {
+  if (gServesVisitor()) return;  // whose page has its own keys
   constexpr uint32_t kPause = 60;
   const ProcessNumber current = GetCurrentProcessNumber();
   const auto isTyping = [&] {
@@ -357,6 +356,10 @@ void WaitUntilTypingPauses() {
     DelayProcess(current, kPause / 4);
     Yield();
   }
+}
+
+void EndTypingIn(ProcessNumber process) {
+  if (gRouter.typesIn == process) gRouter.typesIn = 0;
 }
 
 void SetEventCallProcess(ProcessNumber process) { gRouter.eventCall = process; }

@@ -1,5 +1,7 @@
 #include "lang/interp/scheduler/window_table.h"
 
+#include <algorithm>
+
 #include "lang/interp/scheduler/click_host.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_events.h"
@@ -170,6 +172,32 @@ TEST_F(WindowTableTest, APaletteThatClosesLeavesItsKeysToTheDocument) {
   EXPECT_EQ(GetFrontProcessWindow(), palette);
   CloseProcessWindow(palette);
   EXPECT_EQ(GetFrontProcessWindow(), document);
+}
+
+TEST_F(WindowTableTest, WhoTypesInOneProcessIsNotDisturbedByAnother) {
+  SelectWindowEntry(ShowWindowOf(1, kLeft));
+  static uint32_t shownAt = 0;
+  const auto ticksUntilShown = [] {
+    const uint32_t start = TickCount();
+    shownAt = 0;
+    Start([] {
+      WaitUntilTypingPauses();
+      shownAt = TickCount();
+    });
+    EXPECT_TRUE(PassUntil([] { return shownAt != 0; }));
+    return shownAt - start;
+  };
+  EXPECT_EQ(ticksUntilShown(), 0u);
+  UiKey("x");
+  const auto isKey = [](const EventRecord& event) { return event.what == kKeyDown; };
+  ASSERT_TRUE(PassUntil([&] { return std::ranges::any_of(gEvents[1], isKey); }));
+  EXPECT_GT(ticksUntilShown(), 30u);
+  EXPECT_EQ(ticksUntilShown(), 0u);
+
+  UiKey("x");
+  ASSERT_TRUE(PassUntil([&] { return std::ranges::count_if(gEvents[1], isKey) == 2; }));
+  EndTypingIn(1);  // its form has started the other one
+  EXPECT_EQ(ticksUntilShown(), 0u);
 }
 
 TEST_F(WindowTableTest, RouteClicks) {
