@@ -205,8 +205,8 @@ OwnedDialog OpenDialogByName(PView formName, const DialogOptions& options) {
 
 bool OpenDialogByName(DialogContext& dialog, PView formName, const DialogOptions& options) {
   if (options.mode == DialogMode::kModal) {
-    PauseProgress();
     WaitUntilTypingPauses();
+    PauseProgress();
   }
   const Handle form = GetNamedResource(kFormType, PStr<255>(formName));
   if (!form) {
