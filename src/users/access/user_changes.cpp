@@ -9,6 +9,7 @@
 #include "net/link/request_link.h"
 #include "net/protocol/resource_types.h"
 #include "platform/files/file_types.h"
+#include "toolbox/core/text_compare.h"
 #include "users/access/access_tests.h"
 #include "users/access/security_token.h"
 
@@ -193,9 +194,15 @@ int16_t StoreGroup(int16_t& number, const std::function<void(UserGroup&)>& chang
     if (!group) return kNoSuchUserError;
     if (!MayChangeGroup(*group)) return kUsersAreEditedError;
 
+    const PStr<31> name = group->name;
     const int16_t owner = group->owner;
     const std::vector<int16_t> members = group->members;
     change(*group);
+    // Methods ask for groups by their names.
+    const bool isTaken = std::ranges::any_of(ListGroups(tables), [&](const NamedNumber& other) {
+      return other.number != number && AreTextsEqual(other.name.View(), group->name.View());
+    });
+    if (isTaken && group->name.View() != name.View()) return kNoSuchUserError;
     if (!UserOrGroupExists(tables, group->owner)) group->owner = owner;
     // Deleted users stay, since they may come back.
     std::erase_if(group->members, [&](int16_t member) {

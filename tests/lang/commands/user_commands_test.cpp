@@ -45,6 +45,7 @@ TEST_F(UserCommandsTest, KeepUsersAndGroups) {
   EXPECT_EQ(Evaluate("Check password(3;\"pear\")"), 1);
   EXPECT_NE(ErrorOf("vOther:=Set user properties(-1;\"ANN\";\"\";\"\";0;!00/00/00!)"), 0)
       << "nobody else has the name";
+  EXPECT_NE(ErrorOf("vOther:=Set group properties(-1;\"OFFICE\";1)"), 0);
   Run("User list(aNames;aNumbers)\nGet group properties(15001;vName;vOwner;aMembers)");
   EXPECT_EQ(Evaluate("Array size(aNames)"), 3);
   EXPECT_EQ(Evaluate("aMembers{1}"), 3);
