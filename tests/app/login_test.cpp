@@ -183,6 +183,17 @@ TEST_F(LoginTest, GivesWebVisitorsNoneOfTheUsersRights) {
   EXPECT_TRUE(gOpened);
 }
 
+TEST_F(LoginTest, NewProcessesLogInWithAPasswordThatAMethodHasGivenTheUser) {
+  Open(kWithPasswords, {{"Ann", "pear"}}, [] {
+    int16_t ann = 3;
+    EXPECT_EQ(StoreUser(ann, [](UserRecord& user) { user.password = ScramblePasswordText("plum"); }),
+              0);
+    const Counted<VSecurityToken> token = FindUserToken(ann, std::nullopt);
+    EXPECT_TRUE(SetProcessUserToken(token, TokenUse::kForAll));
+  });
+  EXPECT_TRUE(gOpened);
+}
+
 TEST_F(LoginTest, ChangesTheUserOnlyWithThePassword) {
   Open(kWithPasswords, {{"Ann", "pear"}}, [] {
     EXPECT_EQ(DeleteUserAndToken(kAdministratorUser), kAccessRefusedError);

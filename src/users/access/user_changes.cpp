@@ -158,12 +158,16 @@ int16_t StoreUser(int16_t& user, const std::function<void(UserRecord&)>& change,
       user = NumberOfNewUser(tables, stored);
     else if (!UserOrGroupExists(tables, user) || !ReadUserRecord(user, record))
       return kNoSuchUserError;
+    const ScrambledPassword password = record.password;
     change(record);
     if (!tables.IsUserNameUnique(record.name, user)) return kNoSuchUserError;
 
     GroupEdit edit(tables);
     if (groups && !edit.SetGroupsOf(user, *groups)) return kUsersAreEditedError;
     if (!WriteUserRecord(stored, record)) return GetLastRequestError();
+    // New processes log in with it.
+    if (user == GetCurrentUserId() && record.password != password)
+      std::ignore = FindUserToken(user, record.password);
     return edit.IsChanged() ? edit.Store() : int16_t{0};
   });
 }
