@@ -53,6 +53,20 @@ TEST(DefaultForms, ShowAndEnterTheRecordsOfEachTable) {
   EXPECT_NE(dump.find("\"Nordwind\""), std::string::npos);
 }
 
+// The list of tables has room for some ten letters.
+TEST(DefaultForms, BelongToTablesWhoseNamesTellThemApart) {
+  const auto listOf = [](const std::string& table) {
+    ExpectCleanRun(
+        ServerProcess("database \"Firm\"\ntable 1 \"Firms\"\nfield 1 \"ID\" longint\ntable 2 \"" +
+                      table + "\"\nfield 1 \"ID\" longint\n"),
+        "wait \"Firms\"\nidle 10\npng tables.png \"Tables\"\nkey cmd+q\n");
+    return ReadScriptFile("tables.png");
+  };
+  const std::string customers = listOf("Customers");
+  EXPECT_TRUE(customers == listOf("Customers"));  // pictures say nothing in a report
+  EXPECT_TRUE(customers != listOf("Customers closed"));
+}
+
 // Who may not design would see no records.
 TEST(DefaultForms, AreOfferedWhenADesignerLeaves) {
   ServerProcess server(SampleWithoutForms());

@@ -7,7 +7,6 @@
 #include "data/assets/icon_cache.h"
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
-#include "forms/look/aligned_text.h"
 #include "forms/look/look_drawing.h"
 #include "forms/look/look_manager.h"
 #include "forms/runtime/userenv/table_choice.h"
@@ -29,6 +28,7 @@
 #include "shell/design_windows.h"
 #include "shell/session.h"
 #include "toolbox/controls/look/row_colours.h"
+#include "toolbox/controls/text/shared_text.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/settings.h"
@@ -202,7 +202,9 @@ void VTableChooser::DrawRow(int32_t row, bool isHighlighted) {
   name.left = static_cast<int16_t>(icon.right + kNameGap / 2);
   if (isHighlighted) DrawRowGround(name, RowState::kSelected);
   SetRect(&name, icon.right + kNameGap, name.top, name.right - 2, name.bottom);
-  DrawAlignedText(VText(GetTableDisplayName(fTables[row])), name, kJustifyLeft, true);
+  DrawTextValueInRect(nullptr, VText(GetTableDisplayName(fTables[row])),
+                      VRect({name.top, name.left}, {name.bottom, name.right}),
+                      {.horizontal = kAlignStart, .truncates = true, .singleLine = true});
 }
 
 void VTableChooser::TrackBar(ControlRef bar, int16_t part) {
