@@ -657,6 +657,28 @@ TEST_F(ToolKitTest, WhatTheServerRefusesStaysOpen) {
   EXPECT_TRUE(Has(stored, "style \"Heading\" font \"Helvetica\" size 20 bold")) << stored;
 }
 
+// It looks empty, and would go without a question.
+TEST_F(ToolKitTest, AMenuThatCouldNotBeReadIsAskedAbout) {
+  ExpectCleanRun(RunRefusedClient(server, std::string(kOpen) + R"steps(
+    pause
+    menu 162 3
+    wait "Toolkit: Menus"
+    idle 10
+    pause
+    click obj "lCurMBar4" 5
+    click obj "bDelItem"
+    idle 10
+    key escape
+    idle 10
+    key cmd+q
+  )steps",
+                                  {"24 -10605 2 1", ""}));
+  server.Stop();
+  const std::string stored = server.Dump(),
+                    first = stored.substr(0, stored.find("\nmenubar 2"));
+  EXPECT_NE(first.find("\n  menu \"Firms\""), std::string::npos) << first;
+}
+
 // Also while its field is still open.
 TEST_F(ToolKitTest, EscapeGivesUpWhatTheServerRefuses) {
   bool isRefused = false;

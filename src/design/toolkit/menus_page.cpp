@@ -359,7 +359,9 @@ class MenusPage final : public NamedObjectsPage {
       return;
     }
     const EditedMenu& menu = fMenus[selected->menu];
-    if (OtherBarsOf(menu).empty() && !menu.now.items.empty() &&
+    // One that couldn't be read shows without its title and items.
+    const bool isEmpty = menu.now.items.empty() && !menu.now.title.IsEmpty();
+    if (OtherBarsOf(menu).empty() && !isEmpty &&
         !AlertDelete(GetWindow(), kAskDeleteMenuText, {PView(menu.now.title)}))
       return;
     fBar.menus.erase(fBar.menus.begin() + static_cast<ptrdiff_t>(selected->menu));
