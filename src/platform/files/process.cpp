@@ -174,7 +174,8 @@ int DeferredWorkDescriptor() { return Deferred().event; }
 void RunDeferredWork() {
   DeferredWork& deferred = Deferred();
   uint64_t count;
-  if (read(deferred.event, &count, sizeof count) < 0) return;
+  // A forked process shares the event, and may have taken it.
+  std::ignore = read(deferred.event, &count, sizeof count);
   for (int signal = 1; signal < NSIG; ++signal)
     if (deferred.arrived[signal].exchange(false) && deferred.handlers[signal])
       deferred.handlers[signal](signal);
