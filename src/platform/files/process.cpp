@@ -15,6 +15,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <tuple>
 
 #include "platform/base/memory.h"
 #include "platform/base/text_encodings.h"
