@@ -664,6 +664,50 @@ click obj "bOK"                # it is in no document
   EXPECT_TRUE(std::filesystem::is_empty(fFolder));
 }
 
+// No window tells how far it is: the designer itself is behind the message.
+TEST_F(ProgramReports, StayOneDocumentWhereAMethodShowsAMessage) {
+  const auto write = [](const char* file, const char* text) {
+    std::ofstream(TestHomeFolder() + "/" + file) << text;
+  };
+  write("tell.txt", "If ([Companies]ID=110)\nAlert(\"110\")\nEnd if\n$0:=\"A\"\n");
+  write("allow.txt", "Declare text array(a1;1)\na1{1}:=\"ATell\"\nSet allowed methods(a1)\n");
+  std::string database = PrepareSample();
+  database.insert(database.find("method \"Report\""),
+                  "method \"ATell\" from tell.txt\nmethod \"Startup\" from allow.txt\n");
+  const ServerProcess server(database);
+  ExpectCleanRun(server, R"(wait "Companies"
+key cmd+,
+wait "Preferences"
+click obj "bPrintProgress"
+click obj "bOK"
+gone "Preferences"
+key cmd+q
+)");
+  ExpectCleanRun(server, R"(wait "Companies"
+menu 1801 1
+wait "Quick Report"
+popup "Add Formula…"
+click obj "nqr_area" "Layout"
+wait "Formula"
+type "ATell"
+click obj "bOK"
+gone "Formula"
+click obj "b_Run"
+idle 30
+key return                      # while the columns are measured
+idle 30
+key return                      # while the third page is made
+idle 40
+click obj "b_Done"
+gone "Quick Report"
+key cmd+q
+wait obj "bOK"
+click obj "bOK"                # it is in no document
+)");
+  EXPECT_TRUE(std::filesystem::exists(fFolder + "/job-001.pdf"));
+  EXPECT_FALSE(std::filesystem::exists(fFolder + "/job-002.pdf"));
+}
+
 TEST_F(ProgramReports, AsChartAndSpreadsheet) {
   const ServerProcess& server = SampleServer();
   const std::filesystem::path plugins = TestHomeFolder() + "/.config/Zv/Contacts_127_0_0_1_" +

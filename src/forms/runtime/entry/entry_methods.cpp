@@ -131,6 +131,7 @@ int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
   entry.gotoFieldTable = entry.gotoField = 0;
 
   const EntryNesting nesting(entry);
+  const bool isWithinPrinting = HoldsPrintJob();  // a message there may have sent the event
   const PrintingOfMethod printing(true);
   TakeRelatedRecords(entry, event, takers);
   std::optional<ReleasedRecords> released;
@@ -146,7 +147,7 @@ int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
   entry.record.KeepDuring([&] { answer = RunMethods(entry, event, takers); });
   released.reset();
   if (entry.CountRunningEvents() == 1) {
-    if (!entry.keepPrintJob) FinishPrintJob();
+    if (!isWithinPrinting) FinishPrintJob();
     entry.window.CloseWindowsOfMethods();
   }
   return answer;

@@ -18,7 +18,6 @@
 #include "lang/values/value_kinds.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/dialogs.h"
-#include "shell/printing/print_job.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/typed_values.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
@@ -97,10 +96,7 @@ void EntryOutcome::GoOnWithEntry() {
 }
 
 saisierec::saisierec(TableDefinition table)
-    : VFormContext(table, false),
-      serial(NextSerial()),
-      keepOpenOnQuit(MustEntriesEnd()),
-      keepPrintJob(HoldsPrintJob()) {
+    : VFormContext(table, false), serial(NextSerial()), keepOpenOnQuit(MustEntriesEnd()) {
   if (IsListForm()) purpose = EntryPurpose::kList;
   if (const VDBTableContext* records = GetTableContext()) tableNumber = records->OwnerTable();
 }
@@ -109,7 +105,6 @@ saisierec::saisierec(DialogContext& dialog)
     : VFormContext(TableDefinition(), false),
       serial(NextSerial()),
       keepOpenOnQuit(MustEntriesEnd()),
-      keepPrintJob(HoldsPrintJob()),
       fDialog(&dialog) {
   purpose = EntryPurpose::kDialog;
 }

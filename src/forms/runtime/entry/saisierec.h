@@ -98,7 +98,6 @@ class saisierec : public virtual VFormContext,
   const uint32_t serial;  // no other entry has had it
   // It opened when the program was quitting already, which then doesn't end it.
   const bool keepOpenOnQuit;
-  const bool keepPrintJob;  // its process was printing when it opened
 
   // Hears of every event, also of those that no method wants. `hasChanged`: the user has pressed or
   // changed the object. An empty name: the event concerns the form.
