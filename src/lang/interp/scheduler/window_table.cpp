@@ -337,6 +337,7 @@ void SelectNextProcessWindow(bool documentsOnly) {
   for (WindowRef window = GetWindowList(); window; window = GetNextWindow(window)) {
     const int32_t kind = GetWindowEntryKind(window);
     const bool fits = kind == kDocumentKind || kind == kModalKind || kind == kDocumentKind6;
+    if (IsWindowCollapsed(window)) continue;  // nobody would see what he types there
     if ((fits || !documentsOnly) && SelectProcessWindow(window)) return;
   }
 }

@@ -174,6 +174,17 @@ TEST_F(WindowTableTest, APaletteThatClosesLeavesItsKeysToTheDocument) {
   EXPECT_EQ(GetFrontProcessWindow(), document);
 }
 
+TEST_F(WindowTableTest, APaletteThatClosesLeavesItsKeysToNoCollapsedDocument) {
+  const WindowRef document = ShowWindowOf(1, kLeft);
+  const WindowRef collapsed = ShowWindowOf(1, kRight);
+  SelectWindowEntry(collapsed);
+  CollapseWindow(collapsed, true);
+  const WindowRef palette = ShowWindowOf(2, kRight, kFloatingWindow);
+  SelectProcessWindow(palette);
+  CloseProcessWindow(palette);
+  EXPECT_EQ(GetFrontProcessWindow(), document);
+}
+
 TEST_F(WindowTableTest, WhoTypesInOneProcessIsNotDisturbedByAnother) {
   SelectWindowEntry(ShowWindowOf(1, kLeft));
   static uint32_t shownAt = 0;
