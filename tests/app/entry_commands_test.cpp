@@ -282,6 +282,29 @@ TEST(EntryCommands, WindowsHaveRoomOnTheScreenAndTheirFormsScroll) {
   }
 }
 
+// Below the edge of the screen, nobody could press it.
+TEST(EntryCommands, DialogsThatTheScreenCutsScrollToTheirButtons) {
+  const std::string dump = RunInSample(
+      "Query([Companies];[Companies]ID;=;3)\n"
+      "Open window(60;90;660;1290;5)\n"
+      "Form dialog([Companies];\"Try\")\n"
+      "If (OK=1)\n"
+      "[Companies]Notes:=\"pressed\"\n"
+      "End if\n"
+      "Save record([Companies])\n",
+      R"(
+    wheel -100
+    click obj "bOK"
+    idle 30
+)",
+      R"(form "Try"
+size 600 x 1200
+field Name at 10,10 90x20
+button bOK "OK" at 500,1160 70x20 action=accept
+)");
+  EXPECT_TRUE(Has(dump, "\"pressed\""));
+}
+
 // Each answer of the user becomes a part of the notes.
 TEST(EntryCommands, FormsMayAskWhenTheyOpen) {
   const std::string dump = RunInSample(

@@ -170,7 +170,11 @@ WindowRef OpenProcessWindow(const ProcessWindowOptions& options) {
     below.mayBeInFront = IsWindowEntryFrontable(below.window);
   }
   user->windowLocks = 0;
-  user->windows.push_back({.window = window, .closeMethod = options.closeMethod});
+  const Rect wanted = options.content, given = GetWindowGlobalBounds(window);
+  const bool isCut = given.right - given.left < wanted.right - wanted.left ||
+                     given.bottom - given.top < wanted.bottom - wanted.top;
+  user->windows.push_back(
+      {.window = window, .closeMethod = options.closeMethod, .isCut = isCut});
   user->currentWindow = window;
   const StPort port(GetWindowPort(window));
   gWindowHost.SetLookColours();

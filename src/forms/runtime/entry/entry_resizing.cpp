@@ -81,6 +81,10 @@ void EntryWindow::GrowToFitForm() {
   const Point needed = GetSizeLimits().minimum, room = GetRoomOfWindow(window);
   KeepWindowWithin(window, {{std::min(needed.v, room.v), std::min(needed.h, room.h)},
                             {kLargestWindow, kLargestWindow}});
+  const TaskUser* user = CurrentTaskUser();
+  const bool isCut = needed.v > room.v || needed.h > room.h ||
+                     (user && !user->windows.empty() && user->windows.back().isCut);
+  if (isCut && !std::exchange(fEntry.showScrollBars, true)) MakeScroller();
   FitWindow();
 }
 

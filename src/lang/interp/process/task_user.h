@@ -52,6 +52,7 @@ struct StackedWindow {
   PStr<31> closeMethod;
   int16_t locks = 0;  // what the process's windowLocks were when another one came above it
   bool mayBeInFront = true;
+  bool isCut = false;  // the screen has no room for what the method wants
 };
 
 struct TaskUser : TaskUserBasic {
