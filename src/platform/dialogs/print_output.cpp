@@ -267,6 +267,7 @@ OSStatus PrintOutput::Print(const std::function<bool()>& goesOn) {
                                            "-n", std::to_string(fChoices.copies),
                                            "-t", title.empty() ? "ZvClient" : title,
                                            "-o", "media=" + fMedia,
+                                           "-o", "collate=true",
                                            "--", fFile};
   return RunPrintProgram("lp", arguments, goesOn) == 0 ? kPMNoError : kPMPrintFailedErr;
 }

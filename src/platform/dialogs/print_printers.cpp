@@ -191,8 +191,13 @@ CFOwned<PMPrinterObject> FindPrinter(const CFString& id) {
   return nullptr;
 }
 
+// The only queue is the usual one, also where nobody has said so.
 CFOwned<PMPrinterObject> DefaultPrinter() {
-  const std::string queue = DefaultQueue();
+  std::string queue = DefaultQueue();
+  if (queue.empty()) {
+    const std::string& queues = ListQueues();
+    if (std::ranges::count(queues, '\n') == 1) queue = queues.substr(0, queues.find('\n'));
+  }
   return queue.empty() ? FilePrinter() : MakePrinter(queue, queue);
 }
 

@@ -307,7 +307,7 @@ TEST_F(Printing, PrintersGetTheDocumentFromTheirQueue) {
   const std::string folder = TestHomeFolder(), seen = folder + "/seen";
   MakeProgram(folder + "/lpstat", "[ $1 = -e ] && printf 'Office\\nLab\\n'");
   MakeProgram(folder + "/lp",
-              "printf '%s\\n' \"$@\" >" + seen + "; shift 9; head -c 4 \"$1\" >>" + seen);
+              "printf '%s\\n' \"$@\" >" + seen + "; shift 11; head -c 4 \"$1\" >>" + seen);
   setenv("PATH", (folder + ":" + std::getenv("PATH")).c_str(), 1);
 
   CFOwned<CFArray> printers;
@@ -323,12 +323,25 @@ TEST_F(Printing, PrintersGetTheDocumentFromTheirQueue) {
   };
   EXPECT_EQ(print(), 0);
   const std::string text = ReadFile(seen);
-  EXPECT_TRUE(text.starts_with("-d\nLab\n-n\n2\n-t\n-x; $(list)\n-o\nmedia=A4\n--\n/")) << text;
+  EXPECT_TRUE(
+      text.starts_with("-d\nLab\n-n\n2\n-t\n-x; $(list)\n-o\nmedia=A4\n"
+                       "-o\ncollate=true\n--\n/"))
+      << text;
   EXPECT_TRUE(text.ends_with("\n%PDF")) << text;
 
   MakeProgram(folder + "/lp", "exit 1");
   EXPECT_EQ(print(), kPMPrintFailedErr);
   EXPECT_EQ(PMSessionError(fSession), kPMPrintFailedErr);
+}
+
+TEST_F(Printing, TheOnlyPrinterIsTheUsualOne) {
+  const std::string folder = TestHomeFolder();
+  MakeProgram(folder + "/lpstat",
+              "[ $1 = -e ] && echo Office || echo no system default destination");
+  setenv("PATH", (folder + ":" + std::getenv("PATH")).c_str(), 1);
+  PMPrinter printer = nullptr;
+  ASSERT_EQ(PMSessionGetCurrentPrinter(fSession, &printer), 0);
+  EXPECT_EQ(PMPrinterGetID(printer)->text, u"Office");
 }
 
 TEST_F(Printing, ASlowPrintingSystemHoldsNobodyUp) {

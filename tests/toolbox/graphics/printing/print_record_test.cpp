@@ -157,7 +157,7 @@ TEST_F(PrintRecordTest, PrintsOnNoOtherPrinterThanItsOwn) {
 
 TEST(PrintersTest, OneDocumentDoesNotGoToThePrinterOfAnother) {
   const std::string folder = TestHomeFolder(), program = folder + "/lpstat";
-  std::ofstream(program) << "#!/bin/sh\n[ $1 = -e ] && echo Office\n";
+  std::ofstream(program) << "#!/bin/sh\n[ $1 = -e ] && printf 'Office\\nLab\\n'\n";
   std::filesystem::permissions(program, std::filesystem::perms::owner_all);
   setenv("PATH", (folder + ":" + std::getenv("PATH")).c_str(), 1);
   PrintRecord own, usual;
