@@ -202,7 +202,7 @@ click obj "bOK"                # it is in no document
 )");
   const std::string text = ReadTestFile(fFolder + "/kinds.txt");
   EXPECT_EQ(Count(text, "\n"), 125) << "headings, 120 firms, 3 groups, the total";
-  EXPECT_NE(text.find("customer\t\t\t\t\t257,900.00\t\n"), text.npos) << text;
+  EXPECT_NE(text.find("customer\t\t\t\t\t\"257,900.00\"\t\n"), text.npos) << text;
   const std::string rows =
       OutputOf("xmllint --html --xpath 'count(//tr)' " + fFolder + "/kinds.html");
   EXPECT_EQ(atoi(rows.c_str()), 125);

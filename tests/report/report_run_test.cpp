@@ -42,11 +42,13 @@ class ReportRunTest : public ReportTest {
   }
 };
 
-TEST_F(ReportRunTest, SpreadsheetsReadCellsWithQuotationMarks) {
+TEST_F(ReportRunTest, SpreadsheetsReadCellsAsTheyAre) {
   QRTextInMemory output;
   output.isForSpreadsheets = true;
   EXPECT_TRUE(output.Write({.cells = {{.text = "\"Roma\" bar"}, {.text = "3\" pipe"}}}));
-  EXPECT_EQ(output.text, "\"\"\"Roma\"\" bar\"\t3\" pipe\r");
+  EXPECT_TRUE(output.Write({.cells = {{.text = "1.234,50"}, {.text = "a; b"}, {.text = "3\", 4"}}}));
+  EXPECT_EQ(output.text,
+            "\"\"\"Roma\"\" bar\"\t3\" pipe\r\"1.234,50\"\t\"a; b\"\t\"3\"\", 4\"\r");
 }
 
 TEST_F(ReportRunTest, RecordsInTheirOrderWithGroupsAndTotals) {

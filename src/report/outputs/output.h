@@ -70,8 +70,9 @@ class QRTextInMemory final : public CQR_Output {
   int16_t End(bool isComplete) override;
 
   std::string text;
-  // A cell that begins with a quotation mark stands between such marks, and has its own ones twice:
-  // spreadsheets would take it and what follows, up to the next mark, for one cell.
+  // Some cells stand between quotation marks, and have their own ones twice. Of one that begins with
+  // such a mark spreadsheets would make one cell with what follows, up to the next mark; and they
+  // offer to part cells at commas and semicolons, too: "1.234,50" would become two numbers.
   bool isForSpreadsheets = false;
 };
 

@@ -70,7 +70,8 @@ bool QRTextInMemory::Write(const QRLine& line) {
   for (const QRLineCell& cell : line.cells) {
     if (!std::exchange(isFirst, false)) text += '\t';
     const std::string shown = ShownText(cell);
-    const bool isQuoted = isForSpreadsheets && shown.starts_with('"');
+    const bool isQuoted = isForSpreadsheets &&
+                          (shown.starts_with('"') || shown.find_first_of(",;") != shown.npos);
     if (isQuoted) text += '"';
     for (const char character : shown) {
       const bool endsCell = character == '\t' || character == '\r' || character == '\n';
