@@ -209,11 +209,15 @@ ProcessNumber RouteKey(const EventRecord& event) {
   return 0;
 }
 
-// Commands, Return and Tab may well open a window in another process, where he types on.
+// Commands may well open a window in another process. Return and Tab lead to the next field, where
+// he types on; what they start comes at once, see EndTypingIn.
 ProcessNumber NoteTyping(const EventRecord& event, ProcessNumber process) {
-  const bool isTyped = CharacterOf(event) >= ' ' && !HasAll(event, kCommandModifier);
-  gRouter.typesIn = isTyped && !gRouter.eventCall ? process : 0;
-  gRouter.lastTyped = TickCount();
+  if (HasAll(event, kCommandModifier)) {
+    gRouter.typesIn = 0;
+  } else if (CharacterOf(event) >= ' ') {
+    gRouter.typesIn = gRouter.eventCall ? 0 : process;
+    gRouter.lastTyped = TickCount();
+  }
   return process;
 }
 

@@ -200,13 +200,14 @@ TEST_F(WindowTableTest, WhoTypesInOneProcessIsNotDisturbedByAnother) {
   };
   EXPECT_EQ(ticksUntilShown(), 0u);
   UiKey("x");
+  UiKey("tab");
   const auto isKey = [](const EventRecord& event) { return event.what == kKeyDown; };
-  ASSERT_TRUE(PassUntil([&] { return std::ranges::any_of(gEvents[1], isKey); }));
+  ASSERT_TRUE(PassUntil([&] { return std::ranges::count_if(gEvents[1], isKey) == 2; }));
   EXPECT_GT(ticksUntilShown(), 30u);
   EXPECT_EQ(ticksUntilShown(), 0u);
 
   UiKey("x");
-  ASSERT_TRUE(PassUntil([&] { return std::ranges::count_if(gEvents[1], isKey) == 2; }));
+  ASSERT_TRUE(PassUntil([&] { return std::ranges::count_if(gEvents[1], isKey) == 3; }));
   EndTypingIn(1);  // its form has started the other one
   EXPECT_EQ(ticksUntilShown(), 0u);
 }
