@@ -153,8 +153,9 @@ TEST_F(WebFormsTest, KeepLineEndsInInputsOfOneLine) {
 }
 
 TEST_F(WebFormsTest, PlaceObjectsByStylesOrInATable) {
-  ExpectParts(gPlaced, {"top: 53px; left: 118px; height: 20px; width: 222px;",
-                        "&#60;Try again&#62;", "Action=\"Zvdataentry/1/", "check_null(this);"});
+  ExpectParts(gPlaced,
+              {"top: 53px; left: 118px; height: 20px; width: 222px;", "&#60;Try again&#62;",
+               "Action=\"Zvdataentry/1/", "this) { check_null(this); }"});
   ExpectParts(gInTable, {"<TABLE BORDER=\"0\"", " COLSPAN=\"44\" ROWSPAN=\"4\">",
                          "Action=\"/Zvdataentry/1/", "/&#37;23&#37;2312.3\""});
   EXPECT_EQ(gInTable.find("onBlur"), gInTable.npos);

@@ -70,7 +70,10 @@ void WebWriteRangeCheckAttribute(VFormObject& object, const ControlRecord& recor
     checks =
         CheckOfLimit("check_min_num", entry.minimum) + CheckOfLimit("check_max_num", entry.maximum);
   if (isMandatory) checks += "check_null(this);";
-  if (!checks.empty()) html.Attribute("onBlur", checks);
+  if (checks.empty()) return;
+  // A message takes the focus from the window, and so from the field that has just got it. That one
+  // stays the active element, and would be told of without end.
+  html.Attribute("onBlur", "if (document.activeElement != this) { " + checks + " }");
 }
 
 }  // namespace zv
