@@ -110,13 +110,6 @@ std::optional<std::u16string> ReadPageSet(std::string_view text) {
   return unicode;
 }
 
-void AppendFromPageSet(std::string_view text, EnteredText& entered) {
-  if (const std::optional<std::u16string> unicode = ReadPageSet(text))
-    AppendEntered(*unicode, entered);
-  else
-    entered.text += WebConvertFromWeb(text);
-}
-
 // Of characters that take two places.
 constexpr uint32_t kFirstHalf = 0xD800, kSecondHalf = 0xDC00;
 
@@ -133,18 +126,28 @@ std::u16string CharacterOfCode(int32_t code) {
 EnteredText FromPage(std::string_view text) {
   constexpr int32_t kFirstReference = 128;
   EnteredText entered;
+  std::u16string unicode;  // not in there yet: "u" and the two dots behind it are one letter
+  const auto append = [&](std::string_view part) {
+    if (const std::optional<std::u16string> read = ReadPageSet(part)) {
+      unicode += *read;
+      return;
+    }
+    AppendEntered(ComposeUnicode(std::exchange(unicode, {})), entered);
+    entered.text += WebConvertFromWeb(part);
+  };
   size_t done = 0, start = 0;
   while ((start = text.find("&#", start)) != text.npos) {
     size_t end = start + 2;
     const std::optional<int32_t> code = ParseDecimalRun(text, end);
     if (code && *code >= kFirstReference && text.substr(end, 1) == ";") {
-      AppendFromPageSet(text.substr(done, start - done), entered);
-      AppendEntered(CharacterOfCode(*code), entered);
+      append(text.substr(done, start - done));
+      unicode += CharacterOfCode(*code);
       done = end + 1;
     }
     start = end;
   }
-  AppendFromPageSet(text.substr(done), entered);
+  append(text.substr(done));
+  AppendEntered(ComposeUnicode(unicode), entered);
   return entered;
 }
 

@@ -167,6 +167,7 @@ TEST(WebContextTest, KeepsEnteredCharactersThatItKnows) {
   EXPECT_EQ(entered("Zo\xEB \x80 5"), "Zo\x91 \xDB 5");
   EXPECT_EQ(entered("&#937;<&#8804;&#1055;&#128512;"), "\xBD<\xB2?" + entered("&#128512;"));
   EXPECT_EQ(entered("\x8Akoda"), "?koda!");
+  EXPECT_EQ(entered("Mu&#776;ller"), "M\x9Fller") << "copied out of a document";
   for (int i = 0x20; i < 0x100; ++i) {  // what the program's pages show comes back as it was
     const std::string own{static_cast<char>(i), '.'};
     EXPECT_EQ(entered(WebConvertPage(own)), own) << i;
