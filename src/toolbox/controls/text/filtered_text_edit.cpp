@@ -10,6 +10,7 @@
 #include "resources/toolbox/system.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/typed_values.h"
+#include "toolbox/system/files/clipboard.h"
 #include "toolbox/views/frames/key_switch.h"
 
 namespace zv {
@@ -58,6 +59,16 @@ std::u16string AsTyped(std::u16string_view text) {
     }
   }
   return typed;
+}
+
+// One that is copied alone may have a line's end behind it.
+bool HasClipboardSeveralCells() {
+  constexpr std::u16string_view kEnds = u"\r\t";
+  VText text;
+  if (!GetClipboardText(text)) return false;
+  const std::u16string_view cells = text.GetView();
+  const size_t first = cells.find_first_not_of(kEnds);
+  return cells.find_first_of(kEnds, first) < cells.find_last_not_of(kEnds) && first != cells.npos;
 }
 
 // Signs between them don't count.
@@ -276,8 +287,11 @@ void VFilteredTextEdit::Click(const VClic& click) {
 }
 
 void VFilteredTextEdit::Paste() {
-  if (!GetOption(kTextReadOnly))
-    InsertAsPaste(VText(std::u16string_view(GetContentObject().GetTextToPaste())));
+  if (GetOption(kTextReadOnly)) return;
+  InsertAsPaste(VText(std::u16string_view(GetContentObject().GetTextToPaste())));
+  // In one line only blanks part them: "10 20" would be 1020.
+  if (!fMask.IsTemplate() && !GetOption(kTextMultiLine) && HasClipboardSeveralCells())
+    fLacksCharacters = true;
 }
 
 // The characters fill all places anew, whatever stands between them: "555-0394" is a phone, too.

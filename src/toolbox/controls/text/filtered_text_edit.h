@@ -34,8 +34,8 @@ class VFilteredTextEdit : public VFrameTextEdit {
   // What was typed, without the fixed characters and open places of a template. Answers its length.
   int32_t GetFilledCharacters(VString& text) const;
   void InsertText(const VString& text, int32_t start);  // only what the mask lets through
-  // Something that can't be stored here was left out of a pasted or dropped text, and nothing typed
-  // since.
+  // Something that can't be stored here was left out of a pasted or dropped text, also the borders
+  // of its cells, and nothing typed since.
   bool LacksCharacters() const { return fLacksCharacters; }
 
   // kKeyLeavesForward: the last place of the template has been filled. kKeyNotUsed: refused.

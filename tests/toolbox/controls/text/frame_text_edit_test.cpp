@@ -267,6 +267,20 @@ TEST_F(FilteredTextEditTest, PastesNamesWithPlainLettersAndBlanks) {
   }
 }
 
+// Several numbers aren't one with blanks between its digits.
+TEST_F(FilteredTextEditTest, TellsCellsOfASpreadsheetFromOne) {
+  auto* editor = Make<VFilteredTextEdit>();
+  const std::pair<const char16_t*, bool> cases[] = {
+      {u"10\r20\r30\r", true}, {u"10\t20", true}, {u"10\r", false}, {u"\t10\r", false},
+      {u"1 234,50", false},     {u"\r", false},    {u"", false}};
+  for (const auto& [pasted, several] : cases) {
+    editor->SelectAll();
+    SetClipboard(pasted);
+    editor->Paste();
+    EXPECT_EQ(editor->LacksCharacters(), several);
+  }
+}
+
 TEST_F(FilteredTextEditTest, WritesSignsInOtherWordsBeforeTheyChangeTheirMeaning) {
   auto* editor = Make<VFilteredTextEdit>();
   editor->RequestFocus();
