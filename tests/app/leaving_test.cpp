@@ -191,13 +191,8 @@ TEST_F(LeavingTest, QuittingLetsAButtonFinishItsWork) {
   EXPECT_TRUE(Has(server, "888"));
 }
 
-// It has ten seconds, however often its window looks for a click on "Stop".
-TEST_F(LeavingTest, QuittingEndsAMethodThatGoesOnPrinting) {
-  ServerProcess server(Database({{"Print",
-                                  "$start:=Tick count\nWhile (Tick count-$start<1200)\n"
-                                  "Print selection([Things];*)\nEnd while\n"
-                                  "Create record([Others])\n[Others]ID:=999\n"
-                                  "Save record([Others])\n"}}));
+// The method "Print". `answers` are steps for what it asks then.
+void QuitWhileItPrints(const ServerProcess& server, const std::string& answers = {}) {
   ExpectCleanRun(server, R"steps(
     wait "Things"
     menu 1703 3
@@ -207,7 +202,17 @@ TEST_F(LeavingTest, QuittingEndsAMethodThatGoesOnPrinting) {
     click obj "bex"
     idle 90
     quit
-  )steps");
+  )steps" + answers);
+}
+
+// It has ten seconds, however often its window looks for a click on "Stop".
+TEST_F(LeavingTest, QuittingEndsAMethodThatGoesOnPrinting) {
+  ServerProcess server(Database({{"Print",
+                                  "$start:=Tick count\nWhile (Tick count-$start<1200)\n"
+                                  "Print selection([Things];*)\nEnd while\n"
+                                  "Create record([Others])\n[Others]ID:=999\n"
+                                  "Save record([Others])\n"}}));
+  QuitWhileItPrints(server);
   EXPECT_FALSE(Has(server, "999"));
 }
 
@@ -220,15 +225,7 @@ TEST_F(LeavingTest, AMethodThatPrintsGoesOnWhenItsQuestionsAreAnsweredLate) {
                                                "$file:=Select document(\"\")\n" + print +
                                                "Create record([Others])\n[Others]ID:=777\n"
                                                "Save record([Others])\n"}}));
-  ExpectCleanRun(server, R"steps(
-    wait "Things"
-    menu 1703 3
-    wait "Execute Method"
-    click obj "listeProc" "Print"
-    restless
-    click obj "bex"
-    idle 90
-    quit
+  QuitWhileItPrints(server, R"steps(
     wait obj "bOK"
     idle 620
     click obj "bOK"

@@ -74,15 +74,20 @@ void AddForm(std::string& database, const std::string& entry, const std::string&
   database += "\nform " + entry + " from " + file + "\n";
 }
 
-// Nobody has chosen a paper for the form that the program has made.
-TEST_F(ProgramPrints, AllColumnsOfAWideList) {
+// Whose list has more columns than a sheet has room for.
+std::string WideTable() {
   std::string database = "database \"Books\"\nstart user\ntable 1 \"Invoices\"\n";
   for (int field = 1; field <= 11; ++field) {
     const std::string number = std::to_string(field);
     database += "field " + number + " \"Sum" + number + "\" real\n";
   }
+  return database;
+}
+
+// Nobody has chosen a paper for the form that the program has made.
+TEST_F(ProgramPrints, AllColumnsOfAWideList) {
   std::ofstream(TestHomeFolder() + "/invoices.csv") << "Sum1,Sum11\n1,26543.21\n";
-  const ServerProcess server(database +
+  const ServerProcess server(WideTable() +
                              "user 1 \"Designer\"\nuser 2 \"Administrator\"\n"
                              "data 1 from invoices.csv\n");
   const std::string text = PrintedList(server, "Invoices", "List");
@@ -91,11 +96,6 @@ TEST_F(ProgramPrints, AllColumnsOfAWideList) {
 
 // The scale that was offered is for the list alone.
 TEST_F(ProgramPrints, FormsInTheirOwnSizeBehindAWideList) {
-  std::string database = "database \"Books\"\nstart user\ntable 1 \"Invoices\"\n";
-  for (int field = 1; field <= 11; ++field) {
-    const std::string number = std::to_string(field);
-    database += "field " + number + " \"Sum" + number + "\" real\n";
-  }
   std::ofstream(TestHomeFolder() + "/invoices.csv") << "Sum1\n1\n";
   std::ofstream(TestHomeFolder() + "/ticket.form")
       << "form \"Ticket\"\nmarkers header 0 detail 20 break 20 footer 20\n"
@@ -103,7 +103,7 @@ TEST_F(ProgramPrints, FormsInTheirOwnSizeBehindAWideList) {
   std::ofstream(TestHomeFolder() + "/print.txt")
       << "Select all records([Invoices])\nPrint form([Invoices];\"Ticket\")\n";
   const ServerProcess server(
-      database +
+      WideTable() +
       "form 1 \"Ticket\" none from ticket.form\nmethod \"Print\" from print.txt\n"
       "user 1 \"Designer\"\nuser 2 \"Administrator\"\ndata 1 from invoices.csv\n");
   ExpectCleanRun(server, R"(wait "Invoices"
