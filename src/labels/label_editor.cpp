@@ -292,7 +292,9 @@ void LabelEditor::FillChoices() {
   }
   DefineNames(fForms);
 
-  for (const MethodRecord& method : ProjectMethods())
+  const std::span<const MethodRecord> methods = ProjectMethods();
+  // Asking for groups may yield.
+  for (const MethodRecord& method : std::vector(methods.begin(), methods.end()))
     if (!method.IsHidden() && UserBelongsToGroup(method.ownerGroup))
       fMethods.names.emplace_back(method.name.View());
   std::ranges::sort(fMethods.names);

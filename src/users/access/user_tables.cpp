@@ -85,11 +85,12 @@ void ReportFailedLoad(int16_t error) {
 
 int16_t LoadTables() {
   const be16 body(2);
+  const uint32_t changes = gResourceChanges;  // the reply may be older than what comes meanwhile
   const ServerReply reply = sendxrequest(req_getlistusers, BytesOf(body));
   if (!reply.HasBody()) return kPseudoResNotFound;
   std::shared_ptr<const UserTables> tables = UserTables::Read(reply.Reader(ServerByteOrder()));
   if (!tables) return kNoReplyError;
-  gUsers = {std::move(tables), TickCount(), gResourceChanges};
+  gUsers = {std::move(tables), TickCount(), changes};
   return 0;
 }
 
