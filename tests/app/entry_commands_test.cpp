@@ -305,6 +305,20 @@ button bOK "OK" at 500,1160 70x20 action=accept
   EXPECT_TRUE(Has(dump, "\"pressed\""));
 }
 
+// The menus and the tool bar always cut a window that is as large as the screen.
+TEST(EntryCommands, DialogsThatFitHaveNoScrollBarsInWindowsAsLargeAsTheScreen) {
+  RunInSample(
+      "Open window(0;0;Screen width;Screen height;8;\"Desk\")\n"
+      "Form dialog([Companies];\"Try\")\n",
+      "tree dialog.txt\nclick obj \"bOK\"\nidle 30\n",
+      "form \"Try\"\nfield Name at 10,10 90x20\n"
+      "button bOK \"OK\" at 10,60 70x20 action=accept\n");
+  const std::string tree = ReadScriptFile("dialog.txt");
+  const size_t window = tree.find("\"Desk\"");
+  ASSERT_NE(window, std::string::npos) << tree;
+  EXPECT_NE(tree.compare(tree.find('\n', window), 13, "\n  scroll bar"), 0) << tree;
+}
+
 // Each answer of the user becomes a part of the notes.
 TEST(EntryCommands, FormsMayAskWhenTheyOpen) {
   const std::string dump = RunInSample(

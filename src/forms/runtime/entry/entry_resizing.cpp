@@ -84,7 +84,9 @@ void EntryWindow::GrowToFitForm() {
   const TaskUser* user = CurrentTaskUser();
   const bool isCut = needed.v > room.v || needed.h > room.h ||
                      (user && !user->windows.empty() && user->windows.back().isCut);
-  if (isCut && !std::exchange(fEntry.showScrollBars, true)) MakeScroller();
+  const VFormContext::Size form = fEntry.GetContentSize();
+  const bool isLarger = form.height > room.v || form.width > room.h;
+  if (isCut && isLarger && !std::exchange(fEntry.showScrollBars, true)) MakeScroller();
   FitWindow();
 }
 
