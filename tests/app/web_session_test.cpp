@@ -762,7 +762,7 @@ TEST_F(WebSessionTest, ShowsWhatBecomesOfForeignCharacters) {
     EXPECT_NE(page.body.find("<B>Some characters"), page.body.npos) << page.body;
     // Nor does a phone number or a long text lose its end behind his back.
     page = Post(fPort, ActionOf(page), "ZvField-1-4=%2B49+555-12345&ZvVar.bOK=OK");
-    EXPECT_NE(page.body.find("<B>Some characters"), page.body.npos) << page.body;
+    EXPECT_NE(page.body.find("<B>Not all of what"), page.body.npos) << page.body;
     page = Post(fPort, ActionOf(page), "ZvField-1-8=" + std::string(32001, 'x') + "&ZvVar.bOK=OK");
     EXPECT_NE(page.body.find("<B>A text can have"), page.body.npos) << page.body;
     page = Post(fPort, ActionOf(page),

@@ -251,7 +251,7 @@ class PostedForm {
     VMacText taken;  // by the object's filter and length
     object.GetEditText(taken);
     if (CountLettersAndDigits(taken.GetView()) < CountLettersAndDigits(text))
-      return RefuseChanged(taken.GetView());
+      return Refuse(kWebEntryCutText, taken.GetView());
     static_cast<VFormObject_Control&>(object).SetModified(true);
     return fEntry.focus.ValidateFocus(true);
   }
