@@ -60,6 +60,10 @@ class NumberCheck {
     fSymbols.erase(std::find_if_not(fSymbols.rbegin(), fSymbols.rend(), MayStandAround).base(),
                    fSymbols.end());
     fSymbols.erase(fSymbols.begin(), std::ranges::find_if_not(fSymbols, MayStandAround));
+    if (!fSymbols.empty() && fSymbols.front().code == '-') {  // "-$5.00"
+      const auto behind = fSymbols.begin() + 1;
+      fSymbols.erase(behind, std::find_if_not(behind, fSymbols.end(), MayStandAround));
+    }
   }
 
   bool IsEmpty() const { return fIsEmpty; }

@@ -48,16 +48,17 @@ TEST(EntryTextTest, ReadsTypedValuesWholeOrNotAtAll) {
   const struct {
     const char* text;
     double number;
-  } numbers[] = {{"1,234.50", 1234.5}, {" -3 ", -3}, {"$12", 12}, {"12__", 12},
-                 {"1e3", 1000},        {".5", 0.5},  {"7 %", 7},  {"", 0}};
+  } numbers[] = {{"1,234.50", 1234.5},    {" -3 ", -3}, {"$12", 12}, {"12__", 12},
+                 {"1e3", 1000},           {".5", 0.5},  {"7 %", 7},  {"", 0},
+                 {"-$1,234.50", -1234.5}, {"$-5", -5}};
   for (const auto& [text, number] : numbers) {
     EXPECT_TRUE(Convert(text, real)) << text;
     EXPECT_EQ(real.real, number) << text;
   }
-  for (const char* text :
-       {"1/2", "abc", "12abc", "1,5", "0,125", "1,2345", "1.2.3", "3-4", "--1", "?", "5?", "<5", "$", "\x8A",
-        "\x8A"
-        "5"})
+  for (const char* text : {"1/2", "abc", "12abc", "1,5", "0,125", "1,2345", "1.2.3", "3-4", "--1",
+                           "?", "5?", "<5", "$", "-$", "$-$5-", "\x8A",
+                           "\x8A"
+                           "5"})
     EXPECT_FALSE(Convert(text, real)) << text;
   gSettings.decimalSeparator = ',';
   gSettings.thousandsSeparator = '.';
