@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 #include <optional>
+#include <utility>
 
 #include "platform/base/plain_letters.h"
 #include "platform/ui/sound.h"
@@ -284,6 +285,16 @@ void VFilteredTextEdit::Click(const VClic& click) {
   int32_t start, end;
   GetSelection(start, end);
   if (end - start <= 1) SelectPlace(fMask.PlaceNear(start, MacText()));
+}
+
+void VFilteredTextEdit::Undo() {
+  VFrameTextEdit::Undo();
+  fLackedBeforeUndo = std::exchange(fLacksCharacters, false);
+}
+
+void VFilteredTextEdit::Redo() {
+  VFrameTextEdit::Redo();
+  fLacksCharacters = std::exchange(fLackedBeforeUndo, false);
 }
 
 void VFilteredTextEdit::Paste() {

@@ -43,6 +43,8 @@ class VFilteredTextEdit : public VFrameTextEdit {
   void Click(const VClic& click) override;
   void Cut() override;  // out of a template: its places become empty
   void Clear(bool all) override;
+  void Undo() override;
+  void Redo() override;
   void Paste() override;
 
  protected:
@@ -64,7 +66,7 @@ class VFilteredTextEdit : public VFrameTextEdit {
   void InsertFiltered(const VString& text);
 
   EntryMask fMask;
-  bool fLacksCharacters = false;
+  bool fLacksCharacters = false, fLackedBeforeUndo = false;
 };
 
 }  // namespace zv

@@ -278,6 +278,10 @@ TEST_F(FilteredTextEditTest, TellsCellsOfASpreadsheetFromOne) {
     SetClipboard(pasted);
     editor->Paste();
     EXPECT_EQ(editor->LacksCharacters(), several);
+    editor->Undo();
+    EXPECT_FALSE(editor->LacksCharacters());
+    editor->Redo();
+    EXPECT_EQ(editor->LacksCharacters(), several);
   }
 }
 
