@@ -12,7 +12,6 @@
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/command_args.h"
-#include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/draw/draw_port.h"
@@ -151,7 +150,6 @@ WindowRef OpenProcessWindow(const ProcessWindowOptions& options) {
   if (!user || user->isWeb) return nullptr;
   gDebugger.CloseTraceWindow();
   gNextShape->reset();
-  if (options.kind != kFloatingKind) WaitUntilTypingPauses();
   const WindowRef window =
       CreateAppWindow({.content = options.content,
                        .title = options.title,

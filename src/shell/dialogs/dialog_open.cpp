@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "lang/interp/process/task_user.h"
-#include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/values/string_list_reference.h"
@@ -204,10 +203,7 @@ OwnedDialog OpenDialogByName(PView formName, const DialogOptions& options) {
 }
 
 bool OpenDialogByName(DialogContext& dialog, PView formName, const DialogOptions& options) {
-  if (options.mode == DialogMode::kModal) {
-    WaitUntilTypingPauses();
-    PauseProgress();
-  }
+  if (options.mode == DialogMode::kModal) PauseProgress();
   const Handle form = GetNamedResource(kFormType, PStr<255>(formName));
   if (!form) {
     DebugStr(PStr<255>("There is no dialog " + std::string(formName)));

@@ -10,16 +10,13 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_menu.h"
 #include "lang/interp/scheduler/process_table.h"
-#include "lang/interp/scheduler/scheduler.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/link/network_alert.h"
-#include "platform/base/clock.h"
 #include "platform/draw/draw_region.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
-#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
@@ -35,8 +32,6 @@ struct {
   bool findsFront = false;
   bool isSuspended = false;
   WindowRef transient = nullptr;
-  ProcessNumber typesIn = 0;  // 0: he doesn't type
-  uint32_t lastTyped = 0;     // ticks
 } gRouter;
 
 ProcessNumber FirstProcessIfInUse() {
@@ -139,7 +134,6 @@ ProcessNumber RouteToPart(const EventRecord& event, const ClickPlace& place) {
 
 ProcessNumber RouteClick(const EventRecord& event) {
   ClearTypedKeys();
-  gRouter.typesIn = 0;
   const ClickPlace place = FindClick(event);
   CloseTransientWindow(place.window);
   if (ShowProcessPopupMenu(event, place.window)) return 0;
@@ -209,18 +203,6 @@ ProcessNumber RouteKey(const EventRecord& event) {
   return 0;
 }
 
-// Commands may well open a window in another process. Return and Tab lead to the next field, where
-// he types on; what they start comes at once, see EndTypingIn.
-ProcessNumber NoteTyping(const EventRecord& event, ProcessNumber process) {
-  if (HasAll(event, kCommandModifier)) {
-    gRouter.typesIn = 0;
-  } else if (CharacterOf(event) >= ' ') {
-    gRouter.typesIn = gRouter.eventCall ? 0 : process;
-    gRouter.lastTyped = TickCount();
-  }
-  return process;
-}
-
 ProcessNumber RouteSystemEvent(const EventRecord& event) {
   const uint32_t message = static_cast<uint32_t>(event.message);
   if (message >> 24 != kSuspendMessage >> 24) return GetProcessOfWindow(GetFrontVisibleWindow());
@@ -286,7 +268,7 @@ ProcessNumber RouteEventToProcess(VZvEvent& queued) {
     case kMouseWheel: return RouteClick(event);
     case kMouseUp: return OwnerUnderMouse(event);
     case kKeyDown:
-    case kAutoKey: return NoteTyping(event, RouteKey(event));
+    case kAutoKey: return RouteKey(event);
     case kUpdateEvent: return RouteUpdate(window);
     case kActivateEvent: return HearsOfActivation(window, event) ? GetProcessOfWindow(window) : 0;
     case kHighLevelEvent: return RouteAppleEvent(event);
@@ -348,30 +330,11 @@ WindowRef GetEventTargetWindow(const EventRecord& event) {
   return IsMenuShortcut(event) ? GetFrontDocumentWindow() : GetFrontProcessWindow();
 }
 
-void WaitUntilTypingPauses() {
-  if (gServesVisitor()) return;  // whose page has its own keys
-  constexpr uint32_t kPause = 60;
-  const ProcessNumber current = GetCurrentProcessNumber();
-  const auto isTyping = [&] {
-    return current != 0 && gRouter.typesIn != 0 && gRouter.typesIn != current &&
-           TickCount() - gRouter.lastTyped < kPause;
-  };
-  while (isTyping() && gProcesses.MaySwitch() && !gProcesses.MustStop()) {
-    DelayProcess(current, kPause / 4);
-    Yield();
-  }
-}
-
-void EndTypingIn(ProcessNumber process) {
-  if (gRouter.typesIn == process) gRouter.typesIn = 0;
-}
-
 void SetEventCallProcess(ProcessNumber process) { gRouter.eventCall = process; }
 ProcessNumber GetEventCallProcess() { return gRouter.eventCall; }
 
 void ForgetEventProcess(ProcessNumber process) {
-  for (ProcessNumber* kept :
-       {&gRouter.eventCall, &gRouter.appleEvents, &gRouter.front, &gRouter.typesIn}) {
+  for (ProcessNumber* kept : {&gRouter.eventCall, &gRouter.appleEvents, &gRouter.front}) {
     if (*kept == process) *kept = 0;
   }
 }

@@ -19,12 +19,6 @@ bool IsCurrentProcessFront();
 // Where a key goes.
 WindowRef GetEventTargetWindow(const EventRecord& event);
 
-// For what comes by itself, as the message of a process that works at night: until the user has
-// paused who types in another process's window. Else his next key answers it unread.
-void WaitUntilTypingPauses();
-// What this one starts or lets go on is the user's doing, who has pressed a button there.
-void EndTypingIn(ProcessNumber process);
-
 // The process that runs the event method of the database, which sees all clicks and keys before the
 // others. 0: none.
 void SetEventCallProcess(ProcessNumber process);

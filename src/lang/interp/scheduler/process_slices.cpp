@@ -97,7 +97,6 @@ ProcessNumber CreateProcess(const ProcessRequest& request) {
   if (SwitchingSuspended()) return 0;
   ProcessEntry* const starter = CurrentProcess();
   if (!starter) return CreateNow(request, SaveProcessGlobals());
-  EndTypingIn(starter->number);
   gCreationRequest = &request;
   SwitchToScheduler();
   return starter->createdProcess;

@@ -54,7 +54,6 @@ void PauseProcess(ProcessNumber process) {
 void ResumeProcess(ProcessNumber process, Delays delays) {
   ProcessEntry* entry = FindProcess(process);
   if (!entry) return;
-  EndTypingIn(GetCurrentProcessNumber());
   entry->isPaused = false;
   if (delays == Delays::kEnd) entry->delay = 0;
 }

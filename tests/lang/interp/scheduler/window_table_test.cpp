@@ -1,7 +1,5 @@
 #include "lang/interp/scheduler/window_table.h"
 
-#include <algorithm>
-
 #include "lang/interp/scheduler/click_host.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_events.h"
@@ -183,33 +181,6 @@ TEST_F(WindowTableTest, APaletteThatClosesLeavesItsKeysToNoCollapsedDocument) {
   SelectProcessWindow(palette);
   CloseProcessWindow(palette);
   EXPECT_EQ(GetFrontProcessWindow(), document);
-}
-
-TEST_F(WindowTableTest, WhoTypesInOneProcessIsNotDisturbedByAnother) {
-  SelectWindowEntry(ShowWindowOf(1, kLeft));
-  static uint32_t shownAt = 0;
-  const auto ticksUntilShown = [] {
-    const uint32_t start = TickCount();
-    shownAt = 0;
-    Start([] {
-      WaitUntilTypingPauses();
-      shownAt = TickCount();
-    });
-    EXPECT_TRUE(PassUntil([] { return shownAt != 0; }));
-    return shownAt - start;
-  };
-  EXPECT_EQ(ticksUntilShown(), 0u);
-  UiKey("x");
-  UiKey("tab");
-  const auto isKey = [](const EventRecord& event) { return event.what == kKeyDown; };
-  ASSERT_TRUE(PassUntil([&] { return std::ranges::count_if(gEvents[1], isKey) == 2; }));
-  EXPECT_GT(ticksUntilShown(), 30u);
-  EXPECT_EQ(ticksUntilShown(), 0u);
-
-  UiKey("x");
-  ASSERT_TRUE(PassUntil([&] { return std::ranges::count_if(gEvents[1], isKey) == 3; }));
-  EndTypingIn(1);  // its form has started the other one
-  EXPECT_EQ(ticksUntilShown(), 0u);
 }
 
 TEST_F(WindowTableTest, RouteClicks) {
